@@ -1,0 +1,47 @@
+import { execFileSync } from 'node:child_process';
+import { createHash } from 'node:crypto';
+import { readFileSync, writeFileSync } from 'node:fs';
+import { findChromium } from './chromium.mjs';
+
+const installed = 'node_modules/.installed-lock';
+
+/** Installs the packages of the lock file, unless exactly these are there. */
+export function installPackages() {
+  const wanted = createHash('sha256').update(readFileSync('package-lock.json')).digest('hex');
+  if (read(installed) === wanted) return;
+  console.log('Installing packages …');
+  run('npm', ['ci', '--no-audit', '--no-fund']);
+  writeFileSync(installed, wanted);
+}
+
+/** Finds Chromium for the tests; where it is missing, Debian's package is installed if that is allowed. */
+export function provideChromium() {
+  if (findChromium()) return;
+  if (process.platform === 'linux' && process.getuid?.() === 0 && read('/etc/debian_version')) {
+    console.log('Installing Chromium …');
+    run('apt-get', ['update', '-q']);
+    run('apt-get', ['install', '-y', '-q', 'chromium', 'fonts-noto-color-emoji']);
+  }
+  if (!findChromium()) {
+    throw new Error('The tests need Chromium: install it, or name its program in the environment variable CHROMIUM.');
+  }
+}
+
+/**
+ * Runs a program to its end and shows what it prints.
+ *
+ * @param {string} program
+ * @param {string[]} options
+ */
+export function run(program, options) {
+  execFileSync(program, options, { stdio: ['ignore', 'inherit', 'inherit'], shell: process.platform === 'win32' });
+}
+
+/** @param {string} path */
+function read(path) {
+  try {
+    return readFileSync(path, 'utf8');
+  } catch {
+    return undefined;
+  }
+}

@@ -1,0 +1,53 @@
+import type { DBSchema } from 'idb';
+import type { WorkflowOutput } from '../model/workflow';
+import { onDeviceDatabase, transact } from '../shared/database';
+
+interface Outputs extends DBSchema {
+  outputs: { key: string; value: WorkflowOutput };
+}
+
+/** Besides its own id, the newest output stands under this key. */
+const LATEST = 'latest';
+
+const open = onDeviceDatabase<Outputs>('kovimbra-workflow', 1, database => {
+  database.createObjectStore('outputs');
+});
+
+export type OutputDetails = Partial<
+  Pick<WorkflowOutput, 'id' | 'createdAt' | 'uploadSource' | 'exportId' | 'duration'>
+>;
+
+/** Keeps a finished video as the current output of the workflow. */
+export async function storeWorkflowOutput(
+  file: Blob,
+  name: string,
+  projectId: string,
+  { id = crypto.randomUUID(), createdAt = Date.now(), uploadSource, exportId, duration }: OutputDetails = {},
+): Promise<WorkflowOutput> {
+  const output: WorkflowOutput = {
+    id,
+    blob: file,
+    name,
+    projectId,
+    createdAt,
+    ...(uploadSource && { uploadSource }),
+    ...(exportId !== undefined && { exportId }),
+    ...(duration && duration > 0 && { duration }),
+  };
+  return transact(
+    await open(),
+    ['outputs'],
+    'readwrite',
+    async transaction => {
+      const outputs = transaction.objectStore('outputs');
+      await Promise.all([outputs.put(output, id), outputs.put(output, LATEST)]);
+      return output;
+    },
+    '완성본을 연결하지 못했어요.',
+  );
+}
+
+/** A stored output by its id, or the newest one. */
+export async function loadWorkflowOutput(id = LATEST): Promise<WorkflowOutput | undefined> {
+  return transact(await open(), ['outputs'], 'readonly', transaction => transaction.objectStore('outputs').get(id));
+}

@@ -1,0 +1,34 @@
+import type { ExportMediaRef } from './export-media';
+import type { Project } from './project';
+
+/** Whose output a file is: a project's, or that of one clip of a batch job. */
+export type OutputOwner =
+  { kind: 'project'; projectId: string } | { kind: 'batch-clip'; batchId: string; clipId: string };
+
+/** A finished export of the editor. It stays with the project from which it was made, whatever happens to that one later. */
+export interface EditorOutput {
+  id: string;
+  /** A save that is tried again with the same id writes no second file. */
+  exportRequestId: string;
+  owner: OutputOwner;
+  /** The owner as the text by which outputs are found. */
+  ownerKey: string;
+  /** The project as it was rendered. */
+  snapshot: Project;
+  /** A project with another key would render differently. */
+  renderKey: string;
+  blob: Blob;
+  name: string;
+  /** Seconds that were recorded. */
+  duration: number;
+  /** The recording stopped before the whole short had played. */
+  cutShort?: true;
+  createdAt: number;
+  /** The file is on the device. */
+  saved: boolean;
+  /** The receipt of the save, and its message for the creator. */
+  media?: ExportMediaRef;
+  savedMessage?: string;
+  /** The owner's own records know of the save. */
+  linked?: boolean;
+}

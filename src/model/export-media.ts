@@ -1,0 +1,24 @@
+/** Under this identity a saved file is found again. The name says nothing: two files may share one. */
+export interface ExportMediaRef {
+  kind: 'export';
+  id: string;
+  name: string;
+}
+
+/** A finished video of the library. */
+export interface SavedVideo {
+  id: string;
+  /** May begin with a 13-digit time stamp and a hyphen, which no screen shows. */
+  name: string;
+  /** Bytes. */
+  size: number;
+  createdAt: number;
+  /** The file, in a browser. */
+  blob?: Blob;
+  /** Address of the file, on the phone. */
+  uri?: string;
+  /** Seconds. */
+  duration?: number;
+  /** An image address. */
+  thumbnail?: string;
+}

@@ -1,0 +1,189 @@
+import type { SourceLanguage, SubtitleCue, TranscriptSegment } from './transcript';
+import type { TimedText, TranslationModel, TranslationTarget } from './translation';
+
+/** On the studio server, which may pass the work on and says why, or on the phone. */
+export type PlannerPolicy = 'qwen-first-openai-v1' | 'ondevice-gguf-v1';
+
+/** How candidates are numbered. A version never changes its numbering: stored plans rebuild it. */
+export type PlannerVersion = 1 | 2 | 3 | 4 | 5 | 6;
+
+/** A checked request for a plan of shorts. The same request gives the same candidates on the phone and the server. */
+export interface PlanRequest {
+  /** Seconds of the source, 0.5 to six hours. */
+  duration: number;
+  /** 1 to 10. */
+  count: number;
+  /** Seconds of a clip, 0.5 to 60. */
+  length: number;
+  segments: TranscriptSegment[];
+  requestId?: string;
+  /** 1 when absent. */
+  plannerVersion?: PlannerVersion;
+  language?: SourceLanguage;
+  /** Absent: only the studio server's own model may answer. */
+  plannerPolicy?: PlannerPolicy;
+}
+
+/** A numbered window of a transcript that a planner may pick. */
+export interface PlanCandidate {
+  /** From 1, with gaps where candidates were filtered out. */
+  id: number;
+  start: number;
+  end: number;
+  text: string;
+  cues: TranscriptSegment[];
+  /** Up to 160 characters of what is said around it. */
+  before?: string;
+  after?: string;
+}
+
+/** What a planner picked and wrote, checked. */
+export interface PlanSelection {
+  candidateId: number;
+  headline: string;
+  reason: string;
+  hooks: string[];
+  /** The words of the transcript that hold the answer; from planner version 4. */
+  answerEvidence?: string;
+}
+
+/** What a planner answers. As long as nobody has checked it, it is `unknown`. */
+export interface PlannerResponse {
+  model: string;
+  provider?: string;
+  routing?: { policy: string; reason: string };
+  contractVersion: number;
+  language?: SourceLanguage;
+  clips: PlanSelection[];
+}
+
+/** A short as a planner proposes it. */
+export interface PlannedClip {
+  start: number;
+  end: number;
+  headline: string;
+  /** Lines that could be the headline, best first. */
+  hookCandidates: string[];
+  /** Absent when they are sentences of the transcript. */
+  hookSource?: 'server-generated';
+  caption: string;
+  transcript: string;
+  subtitleCues: SubtitleCue[];
+  autoSubtitles: boolean;
+  captionEmphasis: 'spoken';
+  captionEmphasisColor: string;
+  /** The words of the transcript that hold the answer. */
+  selectionEvidence?: string;
+  /** How close it is to what makes a good moment; from the speech worker, which compares meanings. */
+  semanticScore?: number;
+  note: string;
+  reinterpretationNote?: string;
+}
+
+export interface ShortsPlan {
+  clips: PlannedClip[];
+  /** The model that answered. */
+  engine: string;
+}
+
+/** What a server answers to a long job: at first, and to every question after it. */
+export interface QueuedReply {
+  /** Absent or false in a first answer: it is the result itself. */
+  accepted?: boolean;
+  /** The server still knows the job. */
+  found?: boolean;
+  requestId?: string;
+  result?: Record<string, unknown>;
+  error?: string;
+  code?: string;
+  /** "queued" while it waits for its turn. */
+  phase?: string;
+  provider?: string;
+  /** From 1. */
+  queuePosition?: number;
+  elapsedSeconds?: number;
+  /** Of a voice that is being made. */
+  metrics?: { sentences?: number };
+}
+
+/** How far a planner is. */
+export interface PlanningProgress {
+  /** "waiting", "preparing", "selecting", "checking" and "done" on every road; the server has more. */
+  phase?: string;
+  provider?: string;
+  queuePosition?: number;
+  elapsedSeconds?: number;
+  /** False while the server can't be asked. */
+  reachable?: boolean;
+  message?: string;
+  attempt?: number;
+  /** Written so far. */
+  tokens?: number;
+}
+
+/** The phone's model on its way to the phone. */
+export interface ModelDownloadProgress {
+  stage: 'model-download';
+  phase: 'preparing';
+  /** 0 to 100. */
+  download: number;
+  /** Bytes. */
+  loaded?: number;
+  total?: number;
+  message: string;
+}
+
+/** What the title and description of an upload are written from; times count from the start of the clip. */
+export interface UploadCopySource {
+  headline: string;
+  segments: TimedText[];
+}
+
+export interface UploadCopyRequest extends UploadCopySource {
+  requestId?: string;
+}
+
+export interface UploadCopy {
+  /** At most 100 characters. */
+  title: string;
+  /** At most 5,000 characters. */
+  description: string;
+}
+
+export interface RankingCopyRow {
+  rank: number;
+  sourceTitle: string;
+  sourceText?: string;
+}
+
+/** Asks for the titles and descriptions of 1 to 10 scenes of a ranking. */
+export interface RankingCopyRequest {
+  rows: RankingCopyRow[];
+  language: TranslationTarget;
+  requestId?: string;
+}
+
+export interface RankingCopyScene {
+  rank: number;
+  /** At most 60 characters. */
+  title: string;
+  /** At most 180 characters. */
+  description: string;
+}
+
+export interface RankingCopyReply {
+  model: TranslationModel;
+  language: TranslationTarget;
+  scenes: RankingCopyScene[];
+}
+
+/** A comment that a model made up as an example, as a project shows it. It never passes for a viewer's. */
+export interface AiSampleComment {
+  enabled: true;
+  outputId: string;
+  badge: string;
+  authorLabel: string;
+  comment: string;
+  /** The words of the transcript that it rests on. */
+  evidenceQuote: string;
+}

@@ -1,0 +1,142 @@
+import type { ExportMediaRef } from './export-media';
+import type { PlannedClip, PlannerVersion } from './planning';
+import type { Project } from './project';
+import type { SourceLanguage, TranscriptEngine, TranscriptSegment } from './transcript';
+import type { OutputLanguage } from './translation';
+
+/** The steps of a production, in their order. */
+export type ProductionPhase = 'source' | 'asr' | 'planning' | 'silence' | 'rendering' | 'saving';
+
+export interface ProductionState {
+  /** Set by the first update and kept. */
+  startedAt: number;
+  phase: ProductionPhase;
+  /** "edited": a finished clip was changed and has to be made again. */
+  state: 'running' | 'error' | 'cancelled' | 'edited' | 'done';
+  /** At most 600 characters; empty while running and when done. */
+  error: string;
+  updatedAt: number;
+  /** When every clip was made and saved for the first time. */
+  completedAt?: number;
+  /** When the first clip reached the device. */
+  firstSavedAt?: number;
+  /** When an automatic job was counted. It counts once, whatever is edited later. */
+  countedAt?: number;
+  /** What was counted at that moment. */
+  sourceSeconds?: number;
+  savedClipCount?: number;
+}
+
+export type ReviewKey = 'message' | 'context' | 'captions' | 'audio' | 'playback';
+
+/**
+ * One short of a batch job. It is a project that lives inside the job, so whatever opens, draws or translates a
+ * project takes it as it is. `createdAt` and `updatedAt` are those of the job.
+ */
+export interface BatchClip
+  extends Project,
+    Partial<Pick<PlannedClip, 'hookCandidates' | 'hookSource' | 'selectionEvidence' | 'semanticScore'>> {
+  /** Also the key of its output. */
+  id: string;
+  /** "done" only while its output is stored. */
+  status: 'waiting' | 'rendering' | 'done' | 'error';
+  /** Why it isn't done. */
+  error?: string;
+  /** Of the current output: a save that is tried again writes no second file. */
+  exportRequestId?: string;
+  outputCreatedAt?: number;
+  /** The current output is on the device. */
+  savedExport?: boolean;
+  savedMedia?: ExportMediaRef | null;
+  savedMessage?: string;
+  /** Files of earlier outputs, which still lead back to this clip. */
+  exportMediaHistory?: ExportMediaRef[];
+  /** What was checked before publishing; emptied when the output changes. */
+  review?: Partial<Record<ReviewKey, boolean>>;
+  /** When the last of the five was checked. */
+  reviewedAt?: number | null;
+}
+
+/** "ai" and "even" stand only in jobs of earlier versions. */
+export type ProductionMethod = 'ondevice' | 'server' | 'manual' | 'ai' | 'even';
+
+/** One job: a long source and the shorts that are made from it. */
+export interface BatchSession {
+  /** Absent when no model planned it. */
+  plannerVersion?: PlannerVersion;
+  id: string;
+  /** Of the source. */
+  name: string;
+  /** Seconds of the source. */
+  duration: number;
+  createdAt: number;
+  connectedAt?: number;
+  /** The project whose stored video is the source. */
+  sourceProjectId?: string;
+  /** Absent before the first update. */
+  production?: ProductionState;
+  /** Seconds of a clip. */
+  requestedLength: number;
+  requestedCount: number;
+  /** Id of the template. */
+  style: string;
+  /** "en-ko" stands only in jobs of earlier versions. */
+  subtitleLanguage: 'original' | 'en-ko';
+  /** "original" when absent. */
+  outputLanguage?: OutputLanguage;
+  /** At most 10. */
+  clips: BatchClip[];
+  transcript: TranscriptSegment[];
+  transcriptComplete: boolean;
+  /** Seconds of the source in which speech has been recognised; recognition goes on from here. */
+  asrProcessedUntil?: number;
+  aiLanguage: SourceLanguage | 'auto';
+  /** Empty when the source is no video of the site. */
+  sourceYoutubeId?: string;
+  asrEngine?: TranscriptEngine;
+  method: ProductionMethod;
+  /** Why planning failed. With a text here the job has to be planned again. */
+  aiError?: string;
+  /** What `aiError` said before the output language was changed. */
+  previousAiError?: string;
+  /** The model that planned it. */
+  aiEngine?: string;
+
+  /** Hints for the planner on the phone. */
+  sourceDescription?: string;
+  sourceHintTitle?: string;
+  sourceTags?: string[];
+}
+
+/** The finished file of a clip. */
+export interface BatchOutput {
+  blob: Blob;
+  /** Data address of the last frame; empty for a file that the editor made. */
+  poster: string;
+  /** Seconds. */
+  duration: number;
+  name: string;
+  createdAt: number;
+  exportRequestId: string;
+}
+
+/** With the same settings a planned job is used again. */
+export interface BatchSettings {
+  method: ProductionMethod;
+  count: number;
+  /** Seconds. */
+  length: number;
+  style: string;
+  /** "korean" when absent. */
+  language?: SourceLanguage | 'auto';
+  /** "original" when absent, as the next one. */
+  subtitleLanguage?: 'original' | 'en-ko';
+  outputLanguage?: OutputLanguage;
+}
+
+/** What was produced automatically in a month, or ever. */
+export interface ProductionSummary {
+  jobs: number;
+  sourceMinutes: number;
+  savedClips: number;
+}

@@ -1,0 +1,81 @@
+import type { AiSampleComment } from './planning';
+import type { EditingFields, ManualSelection, RemovedSelection, TrimHistory } from './ranges';
+import type { Recommendation, StoredMusicSettings } from './recommendation';
+import type { SilenceAnalysis, SubtitleCue, TranscriptEngine, TranscriptSegment } from './transcript';
+
+/** "file": a video kept on the device. "sample": the video that comes with the app. "youtube": a link without media. */
+export type ProjectKind = 'file' | 'sample' | 'youtube';
+
+/**
+ * One short that the creator works on: its source, the kept range and all that decides how it looks and sounds.
+ * Times are seconds of the source, `…At` are milliseconds since the epoch. A field that was never set is absent.
+ * Records are changed on a copy, and the copy is saved whole.
+ */
+export interface Project extends EditingFields, StoredMusicSettings {
+  /** Also the key of the stored video. */
+  id: string;
+  kind: ProjectKind;
+  title: string;
+  createdAt: number;
+  updatedAt: number;
+
+  youtubeId?: string;
+  sourceYoutubeId?: string;
+  sourceYoutubeTitle?: string;
+  sourceYoutubeUrl?: string;
+  creatorChannelId?: string;
+  /** Data address of a 160 × 90 picture. */
+  poster?: string;
+  /** Length of the video that a record without a range describes. */
+  duration?: number;
+
+  autoSilence?: boolean;
+  silenceAnalysis?: SilenceAnalysis;
+  endFrameHoldSeconds?: number;
+  trimHistory?: TrimHistory;
+  manualSelections?: ManualSelection[];
+  manualSelectionId?: string;
+  lastRemovedManualSelection?: RemovedSelection;
+  manualRangesEmpty?: boolean;
+
+  /** The recognised cues as they were before the first correction by hand. */
+  asrSubtitleCues?: SubtitleCue[];
+  aiLanguage?: string;
+  asrEngine?: TranscriptEngine;
+  /** Transcript of the whole source. */
+  sourceTranscript?: TranscriptSegment[];
+  /** What is said in the clip. */
+  transcript?: string;
+  note?: string;
+  originalHeadline?: string;
+  originalCaption?: string;
+  _globalHeadlineEdited?: boolean;
+  _headlineRecommended?: boolean;
+  _reinterpRecommended?: boolean;
+  _subtitlesUserEdited?: boolean;
+  _reinterpCycle?: number;
+  _scriptCycle?: number;
+
+  autoBlurDisabled?: boolean;
+  recommendations?: Recommendation[];
+  selectedRecommendations?: number[];
+  expandedRecommendations?: number[];
+  recommendCount?: number;
+
+  /** Only on projects that came with one. */
+  aiSampleComment?: AiSampleComment;
+}
+
+/** Seconds of the short that a project renders; 0 when nothing says how long it is. */
+export function estimateProjectDuration(project: Partial<Project> = {}): number {
+  const hold = finite(project.endFrameHoldSeconds);
+  const kept = (project.cuts ?? []).reduce((sum, cut) => sum + Math.max(0, finite(cut.end) - finite(cut.start)), 0);
+  if (kept > 0) return kept + hold;
+  const { start, end } = project;
+  if (Number.isFinite(start) && Number.isFinite(end) && Number(end) > Number(start)) {
+    return Number(end) - Number(start) + hold;
+  }
+  return Math.max(0, finite(project.duration));
+}
+
+const finite = (value: unknown): number => (Number.isFinite(Number(value)) ? Number(value) : 0);

@@ -1,0 +1,75 @@
+import type { SubtitleCue } from './transcript';
+
+export type TranslationTarget = 'ko' | 'en' | 'ja';
+
+/** The language in which a short shows its texts; "original" shows them as written. */
+export type OutputLanguage = 'original' | TranslationTarget;
+
+/** How subtitles were joined into sentences: up to 14 s and 300 characters (v1), or 20 s and 600 characters (v2). */
+export type CueMode = 'sentences-v1' | 'sentences-v2';
+
+export interface TranslatedTexts {
+  version: 1;
+  target: TranslationTarget;
+  /** The source texts and times that were translated; when the project's own differ, the translation is stale. */
+  sourceKey: string;
+  /** Absent when each cue was translated by itself. */
+  cueMode?: CueMode;
+  /** By the dotted path of the source text in the project; a sentence stands under its first cue. */
+  texts: Record<string, string>;
+  /** Show the source line above the translated one. */
+  bilingual?: boolean;
+  /** Paths of the texts that the creator corrected. */
+  manualEditedPaths?: string[];
+}
+
+/** The translation kept inside a project. With the target "original" it is switched off, and the rest stays as it was. */
+export type DisplayTranslation = TranslatedTexts | (Partial<Omit<TranslatedTexts, 'target'>> & { target: 'original' });
+
+/** A cue of a translated short. It never has words. */
+export interface TranslatedCue extends SubtitleCue {
+  words?: undefined;
+  timing: 'translated-cue';
+  /** Set on the pages of a translated sentence, which begin and end where cues of the source do. */
+  translatedTiming?: 'source-cue-estimate';
+}
+
+/** What a project has in addition while it is shown in its output language. Never stored. */
+export interface DisplayProjection {
+  /** Absent when the source texts are shown. */
+  displayLanguage?: TranslationTarget;
+  /** Second line of a two-language short, by time or fixed. */
+  translatedDisplayCues?: TranslatedCue[];
+  translatedDisplayCaption?: string;
+}
+
+export interface TimedText {
+  start: number;
+  end: number;
+  text: string;
+}
+
+export interface TranslateOptions {
+  /** Korean when absent. */
+  target?: TranslationTarget;
+  signal?: AbortSignal;
+  onProgress?(message: string): void;
+}
+
+/**
+ * A translator: one text for each cue, in their order. It fails with a finished sentence, or with an `AbortError`
+ * when the signal stops it.
+ */
+export type Translate = (cues: TimedText[], options: TranslateOptions) => Promise<string[]>;
+
+/** The models whose translations of a topic are accepted: the studio server's, and the phone's own. */
+export type TranslationModel = 'qwen2.5:7b' | 'kvb-ondevice-v1';
+
+/** A search topic in another language. A ranking keeps the one that it was searched with. */
+export interface TopicTranslation {
+  topic: string;
+  target: TranslationTarget;
+  requestId?: string;
+  model: TranslationModel;
+  text: string;
+}

@@ -1,0 +1,69 @@
+import { type DBSchema, type IDBPDatabase, type IDBPTransaction, openDB, type StoreNames } from 'idb';
+
+export type Upgrade<Schema extends DBSchema> = (
+  database: IDBPDatabase<Schema>,
+  transaction: IDBPTransaction<Schema, StoreNames<Schema>[], 'versionchange'>,
+) => void;
+
+/**
+ * An on-device database that opens on first use. Every caller shares the one connection;
+ * when opening fails, or the browser closes the connection, the next call opens anew.
+ */
+export function onDeviceDatabase<Schema extends DBSchema>(name: string, version: number, upgrade: Upgrade<Schema>) {
+  let connection: Promise<IDBPDatabase<Schema>> | undefined;
+  const forget = () => {
+    connection = undefined;
+  };
+  return function open(): Promise<IDBPDatabase<Schema>> {
+    connection ??= openDB<Schema>(name, version, {
+      upgrade: (database, _from, _to, transaction) => upgrade(database, transaction),
+      terminated: forget,
+      // Another tab wants to upgrade or delete the database: let it, instead of blocking it for ever.
+      blocking(_current, _blocked, event) {
+        forget();
+        (event.target as IDBDatabase).close();
+      },
+    }).catch(error => {
+      forget();
+      throw error;
+    });
+    return connection;
+  };
+}
+
+/**
+ * One transaction over one or several stores. It resolves with what `work` gave, and only after the transaction has
+ * completed, because a request that succeeded can still be rolled back. `interrupted` is the sentence for a
+ * transaction that was aborted without a reason of its own.
+ */
+export async function transact<
+  Schema extends DBSchema,
+  Stores extends StoreNames<Schema>[],
+  Mode extends 'readonly' | 'readwrite',
+  Result,
+>(
+  database: IDBPDatabase<Schema>,
+  stores: [...Stores],
+  mode: Mode,
+  work: (transaction: IDBPTransaction<Schema, Stores, Mode>) => Promise<Result>,
+  interrupted = '저장 작업이 중단됐어요.',
+): Promise<Result> {
+  const transaction = database.transaction<Stores, Mode>(stores as unknown as Stores, mode);
+  const done = transaction.done.catch(() => {
+    throw transaction.error ?? new Error(interrupted);
+  });
+  try {
+    const result = await work(transaction);
+    await done;
+    return result;
+  } catch (error) {
+    try {
+      transaction.abort();
+      done.catch(() => undefined);
+    } catch {
+      // It fell before the work did, and knows the reason.
+      await done;
+    }
+    throw error;
+  }
+}

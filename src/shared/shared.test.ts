@@ -1,0 +1,61 @@
+import { afterEach, expect, test } from 'vitest';
+import { abortError, isAbort, pause, untilAborted } from './abort';
+import { onDeviceDatabase, transact } from './database';
+import { html, type MarkupValue } from './html';
+import { messageOf } from './text';
+
+test('a text can never become markup', () => {
+  const title = `<img src=x onerror="alert('&')">`;
+  const row = html`<b title="${title}">${title}</b>`;
+  const box = document.createElement('div');
+  box.innerHTML = `${html`<ul>${[row, false, null, undefined, 0]}</ul>`}`;
+  expect(box.querySelector('img')).toBeNull();
+  expect(box.querySelector('b')?.title).toBe(title);
+  expect(box.textContent).toBe(`${title}0`);
+  const forged = { toString: () => '<i>' } as unknown as MarkupValue;
+  expect(`${html`${forged}`}`).toBe('&lt;i&gt;');
+});
+
+test('only sentences in Korean reach the creator', () => {
+  expect(messageOf(new Error('저장 공간이 부족해요.'), '실패')).toBe('저장 공간이 부족해요.');
+  expect(messageOf(new TypeError('Failed to fetch'), '실패')).toBe('실패');
+});
+
+test('a stop ends a wait at once and leaves no listener behind', async () => {
+  const controller = new AbortController();
+  const waiting = pause(60_000, controller.signal, '멈췄어요.');
+  controller.abort();
+  await expect(waiting).rejects.toSatisfy(isAbort);
+  await expect(untilAborted(Promise.resolve(1), controller.signal, '멈췄어요.')).rejects.toThrow('멈췄어요.');
+});
+
+const open = onDeviceDatabase<{ rows: { key: string; value: number } }>('test-shared', 1, database => {
+  database.createObjectStore('rows');
+});
+afterEach(async () => (await open()).clear('rows'));
+
+test('a write counts only when its transaction has completed', async () => {
+  const database = await open();
+  const fallen = transact(database, ['rows'], 'readwrite', async transaction => {
+    await transaction.objectStore('rows').put(1, 'a');
+    transaction.abort();
+  });
+  await expect(fallen).rejects.toThrow('저장 작업이 중단됐어요.');
+  const refused = transact(database, ['rows'], 'readwrite', async transaction => {
+    await transaction.objectStore('rows').put(1, 'a');
+    throw abortError('그만할게요.');
+  });
+  await expect(refused).rejects.toThrow('그만할게요.');
+  expect(await database.get('rows', 'a')).toBeUndefined();
+});
+
+test('callers share one connection, and a closed one is opened anew', async () => {
+  const [one, two] = await Promise.all([open(), open()]);
+  expect(one).toBe(two);
+  await new Promise((resolve, reject) => {
+    const request = indexedDB.deleteDatabase('test-shared');
+    request.onsuccess = resolve;
+    request.onblocked = reject;
+  });
+  expect(await (await open()).count('rows')).toBe(0);
+});

@@ -1,0 +1,71 @@
+import '../shared/fonts.css';
+import './tokens.css';
+import './frame.css';
+import './parts.css';
+import { readAppLocale } from '../account/app-locale';
+import { isNative, receiveSharedText } from '../bridge/native-platform';
+import { actions } from './actions';
+import { installDispatch } from './dispatch';
+import { installKeyboardScroll, networkStatus } from './helpers';
+import { installHistory, kovimbraBack, stampDialogs } from './history';
+import { receiveShared } from './import-files';
+import { morePage } from './menu';
+import { registerOfflineWorker } from './offline';
+import { projectsIn, STORAGE_KEY, storedProjects } from './projects';
+import { projectsPage, repaintProjectResults } from './projects-page';
+import { addPage, render, routeInLocation } from './routes';
+import { installSheet } from './sheet';
+import { type InstallOffer, state } from './state';
+import { installThemedControls } from './themed-controls';
+import { toast } from './toast';
+
+declare global {
+  interface Window {
+    /** Called by the phone's shell on the back button; false when the app has nothing left to go back to. */
+    kovimbraBack(): boolean;
+  }
+}
+
+// What the first render reads stands before it; what can wait comes after.
+state.appLocale = readAppLocale();
+stampDialogs();
+installKeyboardScroll();
+state.projects = storedProjects() ?? [];
+
+addPage('home', { view: projectsPage, nav: 'home' });
+addPage('projects', { view: projectsPage, nav: 'projects' });
+addPage('more', { view: morePage, nav: 'more' });
+
+installDispatch(actions);
+installSheet();
+installHistory();
+window.addEventListener('storage', followOtherWindow);
+window.addEventListener('beforeinstallprompt', event => {
+  event.preventDefault();
+  state.deferredInstall = event as InstallOffer;
+});
+window.addEventListener('appinstalled', () => {
+  state.deferredInstall = undefined;
+  toast('홈 화면에 스튜디오를 추가했어요.');
+});
+window.addEventListener('online', networkStatus);
+window.addEventListener('offline', networkStatus);
+
+state.route = routeInLocation();
+render();
+networkStatus();
+
+if (isNative()) receiveSharedText(receiveShared).catch(() => toast('공유한 항목을 열 수 없어요.'));
+else registerOfflineWorker();
+window.kovimbraBack = kovimbraBack;
+installThemedControls();
+
+/** Another window of the studio has changed the projects. */
+function followOtherWindow({ key, newValue }: StorageEvent): void {
+  const projects = key === STORAGE_KEY && projectsIn(newValue);
+  if (!projects) return;
+  state.projects = projects;
+  if (document.activeElement?.id === 'project-search') repaintProjectResults();
+  else render();
+  toast('다른 창에서 바뀐 프로젝트를 불러왔어요.');
+}

@@ -1,0 +1,116 @@
+import type { Page } from 'playwright';
+import { expect, test } from 'vitest';
+import { newVisitor, openStudio } from './app';
+
+const heading = (page: Page) => page.locator('main h1').innerText();
+const sheetTitle = (page: Page) => page.locator('#sheet[open] #sheet-title').innerText();
+const sheetBack = (page: Page) => page.locator('#sheet [data-action="sheet-back"]').count();
+const phoneBack = (page: Page) => page.evaluate(() => window.kovimbraBack());
+const isOpen = (page: Page) => page.locator('#sheet').evaluate((sheet: HTMLDialogElement) => sheet.open);
+
+test('back returns to the view before, with its scroll position and the sheet that was open over it', async () => {
+  const page = await openStudio(await newVisitor({ viewport: { width: 390, height: 480 } }), '#more');
+  await page.evaluate(() => window.scrollTo(0, 120));
+  await page.click('[data-action="menu"]');
+  await page.click('#sheet [data-route="more"]');
+  expect(await isOpen(page)).toBe(false);
+
+  await page.click('[data-action="menu"]');
+  await page.evaluate(() => {
+    const link = document.createElement('a');
+    link.href = '#projects';
+    link.textContent = 'projects';
+    document.querySelector('#sheet .sheet-body')?.append(link);
+  });
+  await page.click('#sheet a');
+  await page.waitForURL(/#projects$/);
+  await page.click('#app-nav-back');
+  await page.waitForURL(/#more$/);
+  expect(await sheetTitle(page)).toBe('메뉴');
+  expect(await sheetBack(page)).toBe(0);
+
+  await page.keyboard.press('Escape');
+  expect(await isOpen(page)).toBe(false);
+  await page.evaluate(() => window.scrollTo(0, 120));
+  await page.click('.bottom-nav [data-nav="projects"]');
+  await page.waitForURL(/#projects$/);
+  await page.goBack();
+  await page.waitForFunction(() => window.scrollY === 120);
+  expect(await heading(page)).toBe('설정 및 도움말');
+});
+
+test('the phone steps back through sheets, then through views, then out of the app', async () => {
+  const page = await openStudio(await newVisitor());
+  expect(await phoneBack(page)).toBe(false);
+  await page.click('.bottom-nav [data-nav="projects"]');
+  await page.click('[data-action="menu"]');
+  await page.evaluate(() => document.querySelector<HTMLElement>('header [data-action="guide"]')?.click());
+  expect(await sheetTitle(page)).toBe('사용 방법');
+  expect(await phoneBack(page)).toBe(true);
+  expect(await sheetTitle(page)).toBe('메뉴');
+  expect(await sheetBack(page)).toBe(0);
+  expect(await phoneBack(page)).toBe(true);
+  expect(await isOpen(page)).toBe(false);
+  expect(await phoneBack(page)).toBe(true);
+  await page.waitForURL(/(#home|\/)$/);
+  expect(await phoneBack(page)).toBe(false);
+});
+
+test("the browser's back button closes an open sheet and stays on the page", async () => {
+  const page = await openStudio(await newVisitor());
+  await page.click('.bottom-nav [data-nav="projects"]');
+  await page.click('[data-action="guide"]');
+  // The browser goes nowhere, so nothing tells when it has finished.
+  await page.goBack({ timeout: 1000 }).catch(() => undefined);
+  await expect.poll(() => isOpen(page)).toBe(false);
+  expect(page.url()).toMatch(/#projects$/);
+});
+
+test('a sheet that is opened in the turn in which another was closed keeps its back stack', async () => {
+  const page = await openStudio(await newVisitor());
+  const click = (hook: string) => page.evaluate(name => document.querySelector<HTMLElement>(name)?.click(), hook);
+  await click('header [data-action="menu"]');
+  await page.evaluate(() => {
+    document.querySelector<HTMLElement>('#sheet [data-action="close-sheet"]')?.click();
+    document.querySelector<HTMLElement>('header [data-action="menu"]')?.click();
+    document.querySelector<HTMLElement>('header [data-action="guide"]')?.click();
+  });
+  await page.waitForTimeout(50);
+  await click('#sheet [data-action="sheet-back"]');
+  expect(await sheetTitle(page)).toBe('메뉴');
+});
+
+test('a fragment without a page leads home, and the frame speaks the chosen language', async () => {
+  const visitor = await newVisitor();
+  const page = await openStudio(visitor, '#nowhere');
+  expect(await page.getAttribute('body', 'data-page')).toBe('home');
+  await page.click('[data-action="menu"]');
+  await page.click('.locale summary');
+  await page.click('[data-set-locale="ja-JP"]');
+  expect(await sheetTitle(page)).toBe('メニュー');
+  expect(await page.innerText('#toast')).toBe('🇯🇵 日本語 (JPY) 설정이 적용됐어요.');
+  await page.reload();
+  expect(await page.innerText('.bottom-nav [data-nav="projects"]')).toBe('マイプロジェクト');
+  expect(await page.getAttribute('html', 'lang')).toBe('ja');
+});
+
+test('everything fits a narrow phone and can be reached by keyboard', async () => {
+  const page = await openStudio(await newVisitor({ viewport: { width: 360, height: 640 } }), '#more');
+  for (const open of ['menu', 'guide', 'storage', 'install', 'about', 'licenses', 'clear']) {
+    await page.evaluate(word => document.querySelector<HTMLElement>(`[data-action="${word}"]`)?.click(), open);
+    await page.waitForSelector('#sheet[open]');
+    const overflow = await page.evaluate(() => {
+      const sheet = document.querySelector('#sheet') as HTMLElement;
+      return Math.max(document.documentElement.scrollWidth - innerWidth, sheet.scrollWidth - sheet.clientWidth);
+    });
+    expect(overflow, open).toBeLessThanOrEqual(0);
+    await page.keyboard.press('Escape');
+  }
+  await page.focus('#app-nav-back');
+  const reached = new Set<string>();
+  for (let step = 0; step < 20; step += 1) {
+    reached.add(await page.evaluate(() => document.activeElement?.getAttribute('data-action') ?? ''));
+    await page.keyboard.press('Tab');
+  }
+  expect([...reached]).toEqual(expect.arrayContaining(['nav-back', 'guide', 'menu', 'install', 'clear', 'create']));
+});

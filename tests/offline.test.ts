@@ -1,0 +1,65 @@
+import { afterAll, expect, test } from 'vitest';
+import { startServer } from '../simulator/server/server.mjs';
+import { CACHE_NAME } from '../src/shell/offline-data';
+import { newVisitor } from './app';
+
+const server = await startServer({ root: 'dist' });
+afterAll(() => server.close());
+
+const project = { id: 'sea', kind: 'file', title: '겨울 바다에서 배운 것', createdAt: 1, updatedAt: 1 };
+const license = '/fonts/text-license.txt';
+
+test('after one visit the studio works on without its server', async () => {
+  const visitor = await newVisitor({ serviceWorkers: 'allow' });
+  const page = await visitor.newPage();
+  // Any file of the studio will do to leave a trace of an earlier release.
+  await page.goto(server.url + license);
+  await page.evaluate(() => caches.open('kovimbra-v1'));
+  await page.goto(server.url);
+  await page.evaluate(async saved => {
+    localStorage.setItem('brinvex-mobile-projects-v1', JSON.stringify([saved]));
+    const { serviceWorker } = navigator;
+    if (serviceWorker.controller) return;
+    await new Promise(resolve => serviceWorker.addEventListener('controllerchange', resolve, { once: true }));
+  }, project);
+  expect(await page.evaluate(() => caches.keys())).toEqual([CACHE_NAME]);
+
+  const statusOfLicense = () => page.evaluate(async address => (await fetch(address)).status, license);
+  server.faults.status[license] = 404;
+  expect(await statusOfLicense()).toBe(404);
+  server.faults.offline = true;
+  expect(await statusOfLicense()).toBe(200);
+
+  for (const address of ['/', '/?from=home#projects', '/never/visited#projects']) {
+    await page.goto('about:blank');
+    await page.goto(server.url + address);
+    await expect.poll(() => page.locator('.card b').allInnerTexts()).toEqual([project.title]);
+  }
+
+  const film = await page.evaluate(async () => {
+    const address = 'assets/sample.mp4';
+    const { size } = await (await fetch(address)).blob();
+    const ranges = ['bytes=0-', `bytes=${size - 100}-${size + 5}`, `bytes=${size}-`, 'bytes=-500'];
+    const replies = ranges.map(async range => {
+      const reply = await fetch(address, { headers: { Range: range } });
+      return [reply.status, (await reply.blob()).size, reply.headers.get('Content-Range')];
+    });
+    const video = document.createElement('video');
+    video.src = address;
+    await new Promise((resolve, reject) => {
+      video.addEventListener('seeked', resolve);
+      video.addEventListener('error', () => reject(new Error(video.error?.message)));
+      video.currentTime = 5;
+    });
+    return { size, replies: await Promise.all(replies) };
+  });
+  expect(film.replies).toEqual([
+    [206, film.size, `bytes 0-${film.size - 1}/${film.size}`],
+    [206, 100, `bytes ${film.size - 100}-${film.size - 1}/${film.size}`],
+    [416, 0, `bytes */${film.size}`],
+    [200, film.size, null],
+  ]);
+
+  const missing = page.evaluate(() => fetch('missing.mp4', { headers: { Range: 'bytes=0-' } }));
+  await expect(missing).rejects.toThrow('Failed to fetch');
+});

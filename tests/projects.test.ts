@@ -1,0 +1,157 @@
+import { closeSync, mkdtempSync, openSync, rmSync, statfsSync, truncateSync, writeFileSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import type { Page } from 'playwright';
+import { afterAll, expect, test } from 'vitest';
+import { newDevice, newVisitor, openStudio } from './app';
+
+const GB = 1024 ** 3;
+const folder = mkdtempSync(join(tmpdir(), 'studio-'));
+afterAll(() => rmSync(folder, { recursive: true }));
+
+/** A file of so many bytes, which take no room on the disk. */
+function fileOf(name: string, bytes: number): string {
+  const path = join(folder, name);
+  closeSync(openSync(path, 'w'));
+  truncateSync(path, bytes);
+  return path;
+}
+
+async function pick(page: Page, path: string): Promise<void> {
+  const chooser = page.waitForEvent('filechooser');
+  await page.click('.bottom-nav [data-action="create"]');
+  await (await chooser).setFiles(path);
+}
+
+const toast = (page: Page) => page.innerText('#toast');
+const titles = (page: Page) => page.locator('.card b').allInnerTexts();
+
+/** Sizes of the source videos that the device keeps. */
+const storedSizes = (page: Page) =>
+  page.evaluate(
+    () =>
+      new Promise<number[]>((resolve, reject) => {
+        const request = indexedDB.open('brinvex-mobile');
+        request.onerror = reject;
+        request.onsuccess = () => {
+          const videos = request.result.transaction('videos').objectStore('videos').getAll();
+          videos.onsuccess = () => resolve(videos.result.map((video: Blob) => video.size));
+          request.result.close();
+        };
+      }),
+  );
+
+test('a long video is kept over a reload without ever being read, and gone after its project is deleted', async () => {
+  const { bavail, bsize } = statfsSync(tmpdir());
+  const size = bavail * bsize > 8 * GB ? GB : GB / 32;
+  const device = await newDevice();
+  await device.addInitScript(() => {
+    const refuse = () => {
+      throw new Error('The video was read.');
+    };
+    Object.assign(Blob.prototype, { arrayBuffer: refuse, stream: refuse, text: refuse, slice: refuse });
+    FileReader.prototype.readAsArrayBuffer = refuse;
+  });
+  const page = await openStudio(device);
+  await pick(page, fileOf('겨울 바다에서 배운 것.final.MOV', size));
+  await page.waitForSelector('.card', { timeout: 60_000 });
+  await page.reload();
+  expect(await titles(page)).toEqual(['겨울 바다에서 배운 것.final']);
+  expect(await storedSizes(page)).toEqual([size]);
+
+  await page.click('.card [data-delete]');
+  await page.click('#sheet [data-confirm-delete]');
+  await expect.poll(() => toast(page)).toBe('프로젝트를 삭제했어요.');
+  expect(await titles(page)).toEqual([]);
+  expect(await storedSizes(page)).toEqual([]);
+}, 120_000);
+
+test.each([
+  ['notes.txt', 10, 'MP4, MOV 또는 WebM 영상 파일을 선택해주세요.'],
+  ['empty.mp4', 0, 'MP4, MOV 또는 WebM 영상 파일을 선택해주세요.'],
+  ['huge.mp4', 2 * 1024 ** 3 + 1, '2GB 이하의 영상을 선택해주세요.'],
+])('%s is refused with its sentence', async (name, bytes, sentence) => {
+  const page = await openStudio(await newVisitor());
+  await pick(page, fileOf(name, bytes));
+  await expect.poll(() => toast(page)).toBe(sentence);
+  expect(await titles(page)).toEqual([]);
+});
+
+test('a full store says so and keeps neither half of a project', async () => {
+  const device = await newDevice();
+  await device.addInitScript(() => {
+    // Chromium counts what comes from the memory at once, and a file only when it has been copied.
+    const put = IDBObjectStore.prototype.put;
+    IDBObjectStore.prototype.put = function (value: Blob, key) {
+      return put.call(this, new Blob([new Uint8Array(value.size)]), key);
+    };
+  });
+  const page = await openStudio(device);
+  const devtools = await device.newCDPSession(page);
+  const { origin } = new URL(page.url());
+  await devtools.send('Storage.overrideQuotaForOrigin', { origin, quotaSize: 10_000_000 });
+  await pick(page, fileOf('first.mp4', 1000));
+  await page.waitForSelector('.card');
+  await pick(page, fileOf('too-much.mp4', 50_000_000));
+  await expect.poll(() => toast(page)).toBe('파일을 저장할 수 없어요. 브라우저 저장 공간을 확인해주세요.');
+  await devtools.send('Storage.overrideQuotaForOrigin', { origin });
+
+  // The list of projects has a room of its own, which fills up sooner.
+  await page.evaluate(() => {
+    for (let size = 5_000_000; size >= 1; size = Math.floor(size / 2)) {
+      for (let part = 0; part < 2; part += 1) {
+        try {
+          localStorage.setItem(`fill-${size}-${part}`, 'x'.repeat(size));
+        } catch {
+          // This much does not fit any more.
+        }
+      }
+    }
+  });
+  await pick(page, fileOf('second.mp4', 1000));
+  await expect
+    .poll(() => toast(page))
+    .toBe('기기 저장 공간이 부족하거나 저장 권한이 없어요. 공간을 확보하고 다시 시도해주세요.');
+  expect(await titles(page)).toEqual(['first']);
+  expect(await storedSizes(page)).toEqual([1000]);
+});
+
+test('two windows never lose each other’s projects', async () => {
+  const visitor = await newVisitor();
+  const [one, two] = await Promise.all([openStudio(visitor), openStudio(visitor)]);
+  await pick(one, fileOf('one.mp4', 10));
+  await one.waitForSelector('.card');
+  await expect.poll(() => titles(two)).toEqual(['one']);
+  expect(await toast(two)).toBe('다른 창에서 바뀐 프로젝트를 불러왔어요.');
+  await pick(two, fileOf('two.mp4', 10));
+  await expect.poll(() => titles(one)).toEqual(['two', 'one']);
+});
+
+test('the search takes letters in their order and composes Hangul', async () => {
+  const visitor = await newVisitor();
+  const page = await openStudio(visitor);
+  for (const name of ['ABC 한강.mp4', '바다 <b>.mp4']) {
+    writeFileSync(join(folder, name.replace(/[<>]/g, '_')), 'film');
+    await pick(page, join(folder, name.replace(/[<>]/g, '_')));
+    await expect.poll(() => titles(page)).toContain(name.replace(/[<>]/g, '_').replace('.mp4', ''));
+  }
+  const search = page.locator('#project-search');
+  await search.click();
+  await page.keyboard.type('abc');
+  expect(await search.inputValue()).toBe('abc');
+  expect(await titles(page)).toEqual(['ABC 한강']);
+  expect(await page.innerText('.list-tools [role="status"]')).toBe('전체 1개');
+
+  await search.fill('');
+  const devtools = await visitor.newCDPSession(page);
+  for (const text of ['ㅎ', '하', '한']) {
+    await devtools.send('Input.imeSetComposition', { text, selectionStart: 1, selectionEnd: 1 });
+  }
+  await devtools.send('Input.insertText', { text: '한' });
+  expect(await search.inputValue()).toBe('한');
+  expect(await titles(page)).toEqual(['ABC 한강']);
+
+  await page.keyboard.type('zz');
+  await page.click('[data-action="reset-search"]');
+  expect(await titles(page)).toHaveLength(2);
+});
