@@ -12,7 +12,8 @@ try {
   provideChromium();
   run('npx', ['tsc', '--noEmit']);
   run('npx', ['biome', 'check', '--error-on-warnings']);
-  run('npx', ['vitest', 'run', '--reporter=default', '--reporter=json', `--outputFile=${report}`]);
+  const projects = ['--project=pages', '--project=app'];
+  run('npx', ['vitest', 'run', ...projects, '--reporter=default', '--reporter=json', `--outputFile=${report}`]);
 } catch (error) {
   failure = error;
   // A program that failed has said why itself.

@@ -13,7 +13,7 @@ import { morePage } from './menu';
 import { registerOfflineWorker } from './offline';
 import { projectsIn, STORAGE_KEY, storedProjects } from './projects';
 import { projectsPage, repaintProjectResults } from './projects-page';
-import { addPage, render, routeInLocation } from './routes';
+import { addPage, installThumbnails, render, routeInLocation } from './routes';
 import { installSheet } from './sheet';
 import { type InstallOffer, state } from './state';
 import { installThemedControls } from './themed-controls';
@@ -39,6 +39,7 @@ addPage('more', { view: morePage, nav: 'more' });
 installDispatch(actions);
 installSheet();
 installHistory();
+installThumbnails();
 window.addEventListener('storage', followOtherWindow);
 window.addEventListener('beforeinstallprompt', event => {
   event.preventDefault();

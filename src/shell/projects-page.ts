@@ -89,7 +89,7 @@ export function projectCard(project: Project): Markup {
 
 function cardPicture(project: Project): Markup {
   const address = pictureAddress(project);
-  return address ? html`<img src="${address}" alt="" loading="lazy">` : icon('play');
+  return html`${icon('play')}${address && html`<img src="${address}" alt="" loading="lazy" data-thumbnail>`}`;
 }
 
 function pictureAddress({ poster, kind, youtubeId = '' }: Project): string | undefined {

@@ -75,6 +75,14 @@ function markNavigation(nav: string): void {
   }
 }
 
+/** A thumbnail that can't be loaded gives way to what stands behind it. */
+export function installThumbnails(): void {
+  const hide = ({ target }: Event) => {
+    if (target instanceof HTMLImageElement && 'thumbnail' in target.dataset) target.hidden = true;
+  };
+  document.addEventListener('error', hide, true);
+}
+
 /** The header's back button is there whenever there is something to go back to. */
 export function updateNavBackVisibility(): void {
   const button = document.getElementById('app-nav-back');

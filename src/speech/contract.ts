@@ -293,25 +293,6 @@ export interface WaveformReaderModule {
   ): WaveformReader;
 }
 
-export interface ViewerVolume {
-  muted: boolean;
-  /** 0 to 100. */
-  level: number;
-}
-
-export interface ViewerAudio {
-  state(): ViewerVolume;
-  /** 0 to 100, as a number or as a slider's text. */
-  setLevel(value: number | string): void;
-  toggle(): void;
-  dispose(): void;
-}
-
-/** `speech/viewer-audio` */
-export interface ViewerAudioModule {
-  createViewerAudio(player: HTMLMediaElement, onChange?: (volume: ViewerVolume) => void): ViewerAudio;
-}
-
 // Repair of Korean transcripts
 
 /** `speech/korean-text` */
