@@ -7,7 +7,7 @@ import { phonePlugin } from './simulator/phone/vite-plugin.ts';
 /** Browser sign-in exists only on a few local addresses; this is the first of them. */
 const STUDIO_PORT = 5173;
 
-const browser = {
+const browser = () => ({
   enabled: true,
   headless: true,
   screenshotFailures: false,
@@ -15,7 +15,7 @@ const browser = {
     launchOptions: { executablePath: findChromium(), args: ['--autoplay-policy=no-user-gesture-required'] },
   }),
   instances: [{ browser: 'chromium' as const }],
-};
+});
 
 export default defineConfig(({ mode }) => ({
   base: './',
@@ -26,8 +26,8 @@ export default defineConfig(({ mode }) => ({
   build: { target: 'es2023' },
   test: {
     projects: [
-      { extends: true, test: { name: 'pages', include: ['{src,simulator}/**/*.test.ts'], browser } },
-      { extends: true, test: { name: 'bench', include: ['src/**/*.bench.ts'], browser } },
+      { extends: true, test: { name: 'pages', include: ['{src,simulator}/**/*.test.ts'], browser: browser() } },
+      { extends: true, test: { name: 'bench', include: ['src/**/*.bench.ts'], browser: browser() } },
       {
         extends: true,
         test: {

@@ -32,8 +32,8 @@ stampDialogs();
 installKeyboardScroll();
 state.projects = storedProjects() ?? [];
 
-addPage('home', { view: projectsPage, nav: 'home' });
-addPage('projects', { view: projectsPage, nav: 'projects' });
+addPage('home', { view: projectsPage, nav: 'home', refresh: repaintProjectResults });
+addPage('projects', { view: projectsPage, nav: 'projects', refresh: repaintProjectResults });
 addPage('more', { view: morePage, nav: 'more' });
 
 installDispatch(actions);
@@ -66,7 +66,6 @@ function followOtherWindow({ key, newValue }: StorageEvent): void {
   const projects = key === STORAGE_KEY && projectsIn(newValue);
   if (!projects) return;
   state.projects = projects;
-  if (document.activeElement?.id === 'project-search') repaintProjectResults();
-  else render();
+  render();
   toast('다른 창에서 바뀐 프로젝트를 불러왔어요.');
 }

@@ -7,6 +7,7 @@ import { messageOf, withoutExtension } from '../shared/text';
 import { go } from './history';
 import { newProject, saveProjectWithVideo } from './projects';
 import { closeSheet } from './sheet';
+import { state } from './state';
 import { toast } from './toast';
 import { linksIn, parseYoutube } from './video-links';
 
@@ -46,7 +47,8 @@ export async function pickFile(style?: string): Promise<void> {
 }
 
 function showProject(message: string): void {
-  go('projects');
+  // At home the projects are in sight, and going away could take a field from under the thumb.
+  if (state.route !== 'home') go('projects');
   toast(message);
 }
 
@@ -68,19 +70,26 @@ export async function importFolderVideosToSaved(): Promise<void> {
     }
   }
   if (!imported) return toast(refusal);
-  toast(`내 폴더 영상${imported > 1 ? ` ${imported}개` : ''}을 저장영상 목록에 불러왔어요.`);
+  const videos = imported > 1 ? `내 폴더 영상 ${imported}개를` : '내 폴더 영상을';
+  toast(`${videos} 저장영상 목록에 불러왔어요.`);
 }
 
 async function importFinishedVideo(file: File): Promise<void> {
   if (!file.size || file.size > MAX_SOURCE_BYTES) throw new Error('2GB 이하의 동영상 파일을 선택해주세요.');
   if (!isVideo(file, manyNames)) throw new Error('MP4, MOV, WebM 등 동영상 파일을 선택해주세요.');
   const name = finishedName(file.name);
-  const { persisted, message } = await saveOutput(file, name, { details: true, titleOnly: true });
+  const { persisted, message } = await saveOutput(typed(file), name, { details: true, titleOnly: true });
   if (!persisted) throw new Error(message);
   // The video is among the finished ones by now; a project of its own is an extra.
   await saveProjectWithVideo({ ...newProject('file', 'layout-dark'), title: titleOf(name) }, file).catch(
     () => undefined,
   );
+}
+
+/** Some systems don't know the type of a video; without one it would not count among the finished videos. */
+function typed(file: File): Blob {
+  if (file.type.startsWith('video/')) return file;
+  return file.slice(0, file.size, /\.webm$/i.test(file.name) ? 'video/webm' : 'video/mp4');
 }
 
 /** A name that every file system takes, with the extension of a video. */

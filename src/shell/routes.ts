@@ -1,5 +1,6 @@
 import { applyStaticChromeLocale } from '../account/app-locale';
 import { type Markup, setMarkup } from '../shared/html';
+import { isTextFieldElement } from './helpers';
 import { hydrateIcons } from './icons';
 import { type Route, state } from './state';
 
@@ -9,6 +10,8 @@ export interface Page {
   view(): Markup;
   /** The navigation entry that is marked while the page is shown. */
   nav: string;
+  /** Repaints what has changed around a field that is being typed in: a rebuilt field breaks a half composed syllable. */
+  refresh?(): void;
   /**
    * Brings the page to life after its markup is in place. It answers with what undoes that. After every wait it asks
    * `isCurrentRender` and gives up when the page has been left; a release that comes too late is called at once.
@@ -43,22 +46,32 @@ export function isCurrentRender(token: number): boolean {
 
 /** Releases what the page that is left had mounted and builds the page of the current route. */
 export function render(): void {
+  const page = pages.get(state.route);
+  const main = document.getElementById('main');
+  if (!page || !main) return;
+  const hadFocus = main.contains(document.activeElement);
+  if (page.refresh && hadFocus && isTextFieldElement(document.activeElement) && isShown(page)) {
+    page.refresh();
+    return;
+  }
+
   for (const release of releases) release();
   releases.clear();
   closeTransientViewers();
   state.scriptRender += 1;
 
-  const page = pages.get(state.route);
-  const main = document.getElementById('main');
-  if (!page || !main) return;
   document.body.dataset.page = state.route;
   setMarkup(main, page.view());
+  // What had the focus is gone; the next tab key goes on in the new page.
+  if (hadFocus) main.focus({ preventScroll: true });
   markNavigation(page.nav);
   updateNavBackVisibility();
   hydrateIcons();
   applyStaticChromeLocale(document, state.appLocale);
   void mount(page, main, state.scriptRender);
 }
+
+const isShown = (page: Page) => pages.get(document.body.dataset.page as Route) === page;
 
 async function mount(page: Page, main: HTMLElement, token: number): Promise<void> {
   const mounting = page.mount?.(main, token);

@@ -22,7 +22,8 @@ export function sheet(title: string, content: Markup, options: SheetOptions = {}
   state.currentSheetEntry = { title, reopen: options.reopen, navPersist: options.navPersist !== false };
   state.menuSheetOpen = false;
   setMarkup(element, sheetMarkup(title, content, state.sheetStack.length > 0));
-  if (!element.open) element.showModal();
+  if (element.open) element.querySelector<HTMLElement>('#sheet-title')?.focus();
+  else element.showModal();
   element.scrollTop = 0;
   return element;
 }
