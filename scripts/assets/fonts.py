@@ -1,6 +1,6 @@
 """Makes public/fonts from open Korean fonts: python3 scripts/assets/fonts.py [folder with the Nanum fonts]
 
-Needs Debian's python3-fonttools, python3-brotli, fonts-nanum and fonts-nanum-extra, and `npm install`.
+Needs Debian's python3-fonttools, python3-brotli, fonts-nanum and fonts-nanum-extra, and `npm install --no-save pretendard@1.3.9`.
 
 The serif and the hand come in one weight each. Captions ask for 600 to 900, so every outline also gets a heavier
 form, made by moving its points outwards, and the browser draws the weights between the two. The fonts' licence keeps
