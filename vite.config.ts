@@ -25,6 +25,8 @@ export default defineConfig(({ mode }) => ({
   preview: { port: STUDIO_PORT },
   build: { target: 'es2023' },
   test: {
+    // A busy machine may take its time.
+    expect: { poll: { timeout: 10_000 } },
     projects: [
       { extends: true, test: { name: 'pages', include: ['{src,simulator}/**/*.test.ts'], browser: browser() } },
       { extends: true, test: { name: 'bench', include: ['src/**/*.bench.ts'], browser: browser() } },

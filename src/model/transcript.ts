@@ -12,8 +12,6 @@ export interface TranscriptWord {
   offset: number;
 }
 
-export type CueWord = TranscriptWord;
-
 /** A few words of a source that belong together. A transcript lists them by start. */
 export interface TranscriptSegment {
   start: number;

@@ -69,8 +69,11 @@ export const actions: DispatchTable = {
 /** Keeps a button from starting its work a second time while the first is under way. */
 async function whileBusy(button: HTMLElement, work: () => Promise<void>): Promise<void> {
   button.toggleAttribute('disabled', true);
-  await work();
-  button.toggleAttribute('disabled', false);
+  try {
+    await work();
+  } finally {
+    button.toggleAttribute('disabled', false);
+  }
 }
 
 function askToDeleteProject(id: string): void {
