@@ -66,6 +66,47 @@ test("the browser's back button closes an open sheet and stays on the page", asy
   expect(page.url()).toMatch(/#projects$/);
 });
 
+test("the browser's back button still goes back after a long day", async () => {
+  const page = await openStudio(await newVisitor({ viewport: { width: 390, height: 480 } }));
+  for (let visit = 0; visit < 45; visit += 1) {
+    const route = visit % 2 ? 'more' : 'projects';
+    await page.evaluate(name => {
+      location.hash = name;
+    }, route);
+    await page.waitForSelector(`body[data-page="${route}"]`);
+  }
+  await page.goBack();
+  await page.waitForSelector('body[data-page="more"]');
+  await page.click('#app-nav-back');
+  await page.waitForSelector('body[data-page="projects"]');
+  await page.goForward();
+  await page.waitForSelector('body[data-page="more"]');
+  await page.evaluate(() => window.scrollTo(0, 60));
+  await page.click('.bottom-nav [data-nav="projects"]');
+  await page.waitForSelector('body[data-page="projects"]');
+  await page.goBack();
+  await page.waitForFunction(() => window.scrollY === 60);
+});
+
+test('a click beside a sheet closes it, on every side, but marking its text never does', async () => {
+  const page = await openStudio(await newVisitor({ viewport: { width: 1280, height: 800 } }));
+  for (const [x, y] of [
+    [640, 20],
+    [640, 780],
+    [100, 400],
+  ] as const) {
+    await page.click('header [data-action="guide"]');
+    await page.mouse.click(x, y);
+    expect(await isOpen(page), `${x}, ${y}`).toBe(false);
+  }
+  await page.click('header [data-action="guide"]');
+  await page.mouse.move(640, 400);
+  await page.mouse.down();
+  await page.mouse.move(100, 400);
+  await page.mouse.up();
+  expect(await isOpen(page)).toBe(true);
+});
+
 test('a sheet that is opened in the turn in which another was closed keeps its back stack', async () => {
   const page = await openStudio(await newVisitor());
   const click = (hook: string) => page.evaluate(name => document.querySelector<HTMLElement>(name)?.click(), hook);

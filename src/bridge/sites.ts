@@ -7,6 +7,7 @@ const social = registerNativePlugin<SocialPublishPlugin>(pluginNames.social);
 export const siteAddresses = {
   home: 'https://www.youtube.com',
   studio: 'https://studio.youtube.com/',
+  thumbnails: 'https://i.ytimg.com/vi',
   charts: 'https://charts.youtube.com/charts',
   dataExport: 'https://takeout.google.com/',
   apiQuota: 'https://console.cloud.google.com/apis/api/youtube.googleapis.com/quotas',

@@ -121,7 +121,10 @@ function finishDeleting(message: string): void {
 }
 
 function resetSearch(): void {
+  const field = document.querySelector<HTMLInputElement>('#project-search');
+  if (!field) return;
+  field.value = '';
   state.search = '';
-  render();
-  document.getElementById('project-search')?.focus();
+  repaintProjectResults();
+  field.focus();
 }

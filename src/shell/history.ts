@@ -45,24 +45,22 @@ export function restoreNavSnapshot(snapshot: NavSnapshot | undefined): boolean {
   if (!snapshot) return false;
   const target = routeNamed(snapshot.route);
   state.suppressHistoryPush = true;
-  state.pendingRestoreScrollY = Number.isFinite(snapshot.scrollY) ? snapshot.scrollY : 0;
   state.pendingRestoreSnapshot = snapshot;
   if (routeInLocation() === target) showRoute(target);
-  else if (trail.at(-1) === target) history.back();
+  else if (place.behind === target) history.back();
   else location.hash = target;
   return true;
 }
 
 /** Puts the route on the screen and finishes a pending restore: its scroll position and its sheets. */
 function showRoute(route: Route): void {
-  const { pendingRestoreScrollY: scrollY = 0, pendingRestoreSnapshot: snapshot } = state;
-  state.pendingRestoreScrollY = undefined;
+  const { pendingRestoreSnapshot: snapshot } = state;
   state.pendingRestoreSnapshot = undefined;
   state.suppressHistoryPush = false;
   state.route = route;
   closeSheet({ discardChain: true });
   render();
-  requestAnimationFrame(() => window.scrollTo(0, scrollY));
+  requestAnimationFrame(() => window.scrollTo(0, snapshot?.scrollY ?? 0));
   if (snapshot) reopenSnapshotOverlays(snapshot);
 }
 
@@ -85,19 +83,25 @@ export function goBack(): boolean {
 }
 
 /**
- * The routes behind the browser's current history entry, newest last. Each entry carries its own list, so that a
- * change of the fragment can be told: a new entry has none yet, and one with a shorter list was reached by going back.
+ * Where the browser's own history stands. Every entry of it carries its place, so that a change of the fragment can
+ * be told: a new entry has none yet, and a lower depth was reached by going back.
  */
-let trail: Route[] = [];
+interface Place {
+  depth: number;
+  /** The route of the entry before. */
+  behind?: Route;
+}
 
-const readTrail = (): Route[] | undefined => history.state?.trail;
+let place: Place = { depth: 0 };
+
+const readPlace = (): Place | undefined => history.state?.place;
 
 function onFragmentChange(): void {
   const next = routeInLocation();
-  const reached = readTrail();
-  const wentBack = reached !== undefined && reached.length < trail.length;
-  trail = reached ?? [...trail, state.route].slice(-MAX_SNAPSHOTS);
-  if (!reached) history.replaceState({ trail }, '');
+  const reached = readPlace();
+  const wentBack = reached !== undefined && reached.depth < place.depth;
+  place = reached ?? { depth: place.depth + 1, behind: state.route };
+  if (!reached) history.replaceState({ place }, '');
 
   // The browser's own back button: what the app remembers of that view comes back with it.
   if (wentBack && !state.pendingRestoreSnapshot) restoreLatest(next);
@@ -111,7 +115,6 @@ function restoreLatest(route: Route): void {
   state.suppressHistoryPush = true;
   if (!snapshot) return;
   state.routeHistory = state.routeHistory.slice(0, index);
-  state.pendingRestoreScrollY = snapshot.scrollY;
   state.pendingRestoreSnapshot = snapshot;
 }
 
@@ -126,8 +129,8 @@ function onTraverse(event: NavigateEvent): void {
 
 export function installHistory(): void {
   history.scrollRestoration = 'manual';
-  trail = readTrail() ?? [];
-  history.replaceState({ trail }, '');
+  place = readPlace() ?? place;
+  history.replaceState({ place }, '');
   window.addEventListener('hashchange', onFragmentChange);
   window.navigation?.addEventListener('navigate', onTraverse);
 }

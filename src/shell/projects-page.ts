@@ -1,3 +1,4 @@
+import { siteAddresses } from '../bridge/sites';
 import type { Project } from '../model/project';
 import { html, type Markup, setMarkup } from '../shared/html';
 import { formatDuration } from './helpers';
@@ -94,6 +95,6 @@ function cardPicture(project: Project): Markup {
 
 function pictureAddress({ poster, kind, youtubeId = '' }: Project): string | undefined {
   if (poster) return poster;
-  if (kind === 'youtube') return `https://i.ytimg.com/vi/${encodeURIComponent(youtubeId)}/hqdefault.jpg`;
+  if (kind === 'youtube') return `${siteAddresses.thumbnails}/${encodeURIComponent(youtubeId)}/hqdefault.jpg`;
   return kind === 'sample' ? 'assets/source.webp' : undefined;
 }

@@ -50,7 +50,8 @@ export function render(): void {
   const main = document.getElementById('main');
   if (!page || !main) return;
   const hadFocus = main.contains(document.activeElement);
-  if (page.refresh && hadFocus && isTextFieldElement(document.activeElement) && isShown(page)) {
+  const isShown = document.body.dataset.page === state.route;
+  if (page.refresh && isShown && hadFocus && isTextFieldElement(document.activeElement)) {
     page.refresh();
     return;
   }
@@ -70,8 +71,6 @@ export function render(): void {
   applyStaticChromeLocale(document, state.appLocale);
   void mount(page, main, state.scriptRender);
 }
-
-const isShown = (page: Page) => pages.get(document.body.dataset.page as Route) === page;
 
 async function mount(page: Page, main: HTMLElement, token: number): Promise<void> {
   const mounting = page.mount?.(main, token);

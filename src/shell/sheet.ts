@@ -1,4 +1,5 @@
 import { html, type Markup, setMarkup } from '../shared/html';
+import { onBackdropClick } from './backdrop';
 import { icon } from './icons';
 import { type SheetEntry, type SheetOptions, state } from './state';
 
@@ -92,11 +93,7 @@ export function stepBackOrClose(): void {
 /** Wires the sheet to the backdrop, the Escape key and the phone's back button. */
 export function installSheet(): void {
   const element = sheetElement();
-  element.addEventListener('click', event => {
-    if (event.target === element && isOutside(event, element.getBoundingClientRect())) {
-      closeSheet({ discardChain: true });
-    }
-  });
+  onBackdropClick(element, () => closeSheet({ discardChain: true }));
   element.addEventListener('keydown', event => {
     // The browser lets a page refuse only one dismissal in a row; a sheet under a sheet under a sheet needs more.
     if (event.key !== 'Escape' || event.isComposing || event.defaultPrevented) return;
@@ -114,9 +111,4 @@ export function installSheet(): void {
     if (element.open) event.stopImmediatePropagation();
     else forgetSheets();
   });
-}
-
-/** Below the sheet there is no backdrop: a point there is a thumb that slipped. */
-function isOutside({ clientX, clientY }: MouseEvent, box: DOMRect): boolean {
-  return clientY < box.top || clientX < box.left || clientX > box.right;
 }

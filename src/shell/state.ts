@@ -45,7 +45,7 @@ export interface ShellState {
   routeHistory: NavSnapshot[];
   /** The coming route change pushes no snapshot. */
   suppressHistoryPush: boolean;
-  pendingRestoreScrollY?: number;
+  /** The view that the coming route change brings back. */
   pendingRestoreSnapshot?: NavSnapshot;
   /** Counts the modal openings of all dialogs, so that the newest can be told. */
   dialogOpenSeq: number;

@@ -1,5 +1,6 @@
 import './themed-controls.css';
 import { html, type Markup, setMarkup } from '../shared/html';
+import { onBackdropClick } from './backdrop';
 import { colorChoices, colorRGB, rgbColor, validColor } from './themed-controls-data';
 
 /** A selector with one choice, or a colour field. */
@@ -171,15 +172,11 @@ function openDialog(control: ThemedControl, body: Markup, pick: (value: string) 
       ${body}`,
   );
 
-  // A drag that began inside, to mark the colour code, may end outside.
-  let pressedOutside = false;
-  dialog.addEventListener('pointerdown', event => {
-    pressedOutside = isOutside(event, dialog);
-  });
+  onBackdropClick(dialog, closeDialog);
   dialog.addEventListener('click', event => {
     const button = event.target instanceof Element ? event.target.closest('button') : null;
     if (button?.hasAttribute('value')) pick(button.value);
-    if (button?.hasAttribute('data-themed-close') || (pressedOutside && isOutside(event, dialog))) closeDialog();
+    if (button?.hasAttribute('data-themed-close')) closeDialog();
   });
   dialog.addEventListener('keydown', moveFocus);
   dialog.addEventListener('close', () => {
@@ -198,11 +195,6 @@ function closeDialog(): void {
   dialog.close();
   dialog.remove();
   triggers.get(control)?.focus({ preventScroll: true });
-}
-
-function isOutside({ target, clientX, clientY }: MouseEvent, dialog: HTMLDialogElement): boolean {
-  const { left, right, top, bottom } = dialog.getBoundingClientRect();
-  return target === dialog && (clientX < left || clientX > right || clientY < top || clientY > bottom);
 }
 
 /** The arrow keys go from button to button of a group, as its rows lie on the screen. */

@@ -1,3 +1,5 @@
+import { isVideoId } from '../bridge/sites';
+
 const siteHosts = new Set(['youtube.com', 'www.youtube.com', 'm.youtube.com', 'music.youtube.com']);
 const shortLinkHost = 'youtu.be';
 const playerPaths = new Set(['shorts', 'embed', 'live']);
@@ -10,7 +12,7 @@ export function parseYoutube(text: string): string | undefined {
   const [first, second] = link.pathname.split('/').slice(1);
   const id =
     link.hostname === shortLinkHost ? first : siteHosts.has(link.hostname) ? idInPage(link, first, second) : undefined;
-  return id && /^[\w-]{11}$/.test(id) ? id : undefined;
+  return isVideoId(id) ? id : undefined;
 }
 
 function idInPage(link: URL, first = '', second = ''): string | undefined {
