@@ -6,6 +6,7 @@ const floors = [
   ['model', 'shared'],
   ['bridge'],
   ['speech', 'language', 'timeline'],
+  ['copy'],
   ['render'],
   ['trimmer', 'audio', 'planning'],
   ['editor'],
