@@ -1,8 +1,10 @@
 import { playwright } from '@vitest/browser-playwright';
+import { defaultClientConditions } from 'vite';
 import { defineConfig } from 'vitest/config';
 import { findChromium } from './scripts/chromium.mjs';
 import { offlinePlugin } from './scripts/offline-plugin.ts';
 import { phonePlugin } from './simulator/phone/vite-plugin.ts';
+import { tinyModelsPlugin } from './simulator/speech/vite-plugin.ts';
 
 /** Browser sign-in exists only on a few local addresses; this is the first of them. */
 const STUDIO_PORT = 5173;
@@ -24,11 +26,24 @@ export default defineConfig(({ mode }) => ({
   server: { port: STUDIO_PORT },
   preview: { port: STUDIO_PORT },
   build: { target: 'es2023' },
+  worker: {
+    format: 'es',
+    // The speech runtime is large and comes when it is used, so it stands apart from what is kept offline.
+    rolldownOptions: { output: { assetFileNames: 'onnx/[name]-[hash][extname]' } },
+  },
+  // The runtime's own copy of its code would never be used: the speech worker says where to find it.
+  resolve: { conditions: [...defaultClientConditions, 'onnxruntime-web-use-extern-wasm'] },
+  // Found late, it would reload a page in the middle of its work.
+  optimizeDeps: { include: ['@huggingface/transformers'] },
   test: {
     // A busy machine may take its time.
     expect: { poll: { timeout: 10_000 } },
     projects: [
-      { extends: true, test: { name: 'pages', include: ['{src,simulator}/**/*.test.ts'], browser: browser() } },
+      {
+        extends: true,
+        plugins: [tinyModelsPlugin()],
+        test: { name: 'pages', include: ['{src,simulator}/**/*.test.ts'], browser: browser() },
+      },
       { extends: true, test: { name: 'bench', include: ['src/**/*.bench.ts'], browser: browser() } },
       {
         extends: true,

@@ -1,5 +1,6 @@
 import type { AudioChunksPlugin } from '../../src/bridge/plugins';
-import { base64Of, bytesOf } from './base64';
+import { bytesOf } from '../../src/shared/base64';
+import { base64Of } from './base64';
 import { type Native, PhoneError } from './plugin';
 
 const sampleRate = 16000;
@@ -66,11 +67,13 @@ async function decode(source: Blob): Promise<Int16Array> {
   const buffer = await context.decodeAudioData(await source.arrayBuffer()).catch(() => {
     throw new PhoneError('원본의 소리를 읽지 못했어요.', 'NO_SOUND');
   });
-  const channels = Array.from({ length: buffer.numberOfChannels }, (_, index) => buffer.getChannelData(index));
-  return Int16Array.from({ length: buffer.length }, (_, at) => {
-    const level = channels.reduce((sum, channel) => sum + (channel[at] ?? 0), 0) / channels.length;
-    return Math.max(-32768, Math.min(32767, Math.round(level * 32768)));
-  });
+  const mono = new Float32Array(buffer.length);
+  for (let channel = 0; channel < buffer.numberOfChannels; channel++) {
+    buffer.getChannelData(channel).forEach((level, at) => {
+      mono[at] = (mono[at] ?? 0) + level / buffer.numberOfChannels;
+    });
+  }
+  return new Int16Array(mono.map(level => Math.max(-32768, Math.min(32767, Math.round(level * 32768)))));
 }
 
 /** The loudest sample of each slice, 0 to 1; silence past the end. */

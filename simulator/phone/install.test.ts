@@ -7,7 +7,8 @@ import type {
   OnDeviceTtsPlugin,
   YouTubeOriginalPlugin,
 } from '../../src/bridge/plugins';
-import { base64Of, bytesOf } from './base64';
+import { bytesOf } from '../../src/shared/base64';
+import { base64Of } from './base64';
 import { installPhone, PhoneError } from './install';
 import { wavFile } from './voice';
 

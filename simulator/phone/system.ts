@@ -1,5 +1,5 @@
+import { bytesOf } from '../../src/shared/base64';
 import { parseJson } from '../../src/shared/settings';
-import { bytesOf } from './base64';
 import { type Inside, PhoneError, refuseWhenFull } from './plugin';
 
 /** What a share sheet was opened with. */

@@ -22,7 +22,7 @@ import type { TranscriptSegment } from '../model/transcript';
 import type { Translate } from '../model/translation';
 import type { RecordingSound } from '../render/contract';
 import type { Markup } from '../shared/html';
-import type { AiHighlights } from '../speech/contract';
+import type { findAiHighlights } from '../speech/ai-highlights';
 
 // Music
 
@@ -197,7 +197,7 @@ export interface KoreanDubbingOptions {
   /** "qwen" when absent. */
   engine?: DubbingEngine;
   speaker?: TtsVoiceId;
-  findAiHighlights?: AiHighlights['findAiHighlights'];
+  findAiHighlights?: typeof findAiHighlights;
   translate: Translate;
   synthesize: DubbingGenerator;
   signal?: AbortSignal;

@@ -63,22 +63,3 @@ export interface VideoDecoders {
   /** Only one of them plays at a time, and only that one holds a decoder. */
   bindBatchResultVideos(players: Iterable<HTMLVideoElement>): void;
 }
-
-export interface ViewerVolume {
-  muted: boolean;
-  /** 0 to 100. */
-  level: number;
-}
-
-export interface ViewerAudio {
-  state(): ViewerVolume;
-  /** 0 to 100, as a number or as a slider's text. */
-  setLevel(value: number | string): void;
-  toggle(): void;
-  dispose(): void;
-}
-
-/** `bridge/viewer-audio` */
-export interface ViewerAudioModule {
-  createViewerAudio(player: HTMLMediaElement, onChange?: (volume: ViewerVolume) => void): ViewerAudio;
-}

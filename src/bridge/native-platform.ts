@@ -11,6 +11,7 @@ import {
   type SupertonicTtsPlugin,
 } from './plugins';
 
+export * from './native-audio';
 export * from './native-files';
 export * from './originals';
 export { isNative, registerNativePlugin } from './plugins';

@@ -1,7 +1,7 @@
 /** What the modules of this room offer to the others, agreed before they are built. A module that exists has its signatures itself and leaves this list. */
 
 import type { SavedOutput } from '../bridge/output';
-import type { Translatable } from '../language/contract';
+import type { Translatable } from '../language/display-texts';
 import type { EditorOutput, OutputOwner } from '../model/editor-output';
 import type { BatchClip, BatchSession } from '../model/production-data';
 import type { Project } from '../model/project';
@@ -10,8 +10,9 @@ import type { Recommendation, RecommendKind, StoredMusicSettings } from '../mode
 import type { SubtitleCue, TranscriptSegment } from '../model/transcript';
 import type { DisplayTranslation, OutputLanguage, Translate } from '../model/translation';
 import type { Markup } from '../shared/html';
-import type { RangePreviewStep } from '../timeline/contract';
-import type { CueLine, Speech } from '../trimmer/contract';
+import type { RangePreviewStep } from '../timeline/range-list';
+import type { CueLine } from '../trimmer/audio-trimmer';
+import type { Speech } from '../trimmer/waveform-recommendations';
 
 // Opening. What the modules of an open editor do for one another stands in `editor/state`.
 

@@ -1,5 +1,6 @@
 import type { BgmPreviewPlayer, BgmTab } from '../audio/contract';
 import type { VideoCaptions } from '../bridge/plugins';
+import type { MusicPhraseMeta } from '../copy/music-phrase';
 import type { BlurBox, PictureArea } from '../model/blur-box';
 import type { EditorOutput, OutputOwner } from '../model/editor-output';
 import type { KeptSegment, ManualSelection, TimeSpan, TrimHistory, TrimSnapshot } from '../model/ranges';
@@ -8,19 +9,18 @@ import type { SegmentCopyEntry } from '../model/segment-copy';
 import type { CustomBgmSummary } from '../model/sound';
 import type { TranscriptSegment } from '../model/transcript';
 import type { Markup } from '../shared/html';
-import type { WaveformReader } from '../speech/contract';
-import type { RangePreviewStep } from '../timeline/contract';
+import type { WaveformReader } from '../speech/waveform-reader';
+import type { RangePreviewStep } from '../timeline/range-list';
 import type {
   AudioTrimmer,
   CombineChoices,
-  MusicPhraseMeta,
   PlaybackScope,
   PreviewState,
   RangeCallbacks,
   RecommendationCallbacks,
   SegmentCopyMode,
-  Speech,
-} from '../trimmer/contract';
+} from '../trimmer/audio-trimmer';
+import type { Speech } from '../trimmer/waveform-recommendations';
 import type {
   Editable,
   EditorContext,

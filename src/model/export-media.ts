@@ -22,3 +22,17 @@ export interface SavedVideo {
   /** An image address. */
   thumbnail?: string;
 }
+
+/** Adds the saved file of a clip to its history, once. Changes the clip. */
+export function rememberExportMedia(clip: {
+  savedMedia?: ExportMediaRef | null;
+  exportMediaHistory?: ExportMediaRef[];
+}): void {
+  const { savedMedia } = clip;
+  if (savedMedia?.kind !== 'export') return;
+  clip.exportMediaHistory ??= [];
+  const isKnown = clip.exportMediaHistory.some(
+    ({ kind, id }) => kind === 'export' && String(id) === String(savedMedia.id),
+  );
+  if (!isKnown) clip.exportMediaHistory.push({ ...savedMedia });
+}

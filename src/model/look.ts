@@ -1,5 +1,9 @@
 // Colours are "#" and six hexadecimal digits, unless a comment allows more.
 
+export function isColor(value: unknown): value is string {
+  return typeof value === 'string' && /^#[\da-f]{6}$/i.test(value);
+}
+
 export type TextFontId = 'gothic' | 'serif' | 'hand';
 export type CaptionBgStyle = 'pill' | 'outline' | 'card-light' | 'highlight-bar';
 

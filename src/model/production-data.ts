@@ -140,3 +140,99 @@ export interface ProductionSummary {
   sourceMinutes: number;
   savedClips: number;
 }
+
+// A job that comes back from one of these is a new record with the very same clip objects: callers go on changing those.
+
+export const PRODUCTION_STEPS: readonly (readonly [phase: ProductionPhase, label: string])[] = [
+  ['source', '원본 연결'],
+  ['asr', '음성 인식'],
+  ['planning', '구간 기획'],
+  ['silence', '무음 자동 정리'],
+  ['rendering', '영상 제작'],
+  ['saving', '완성본 저장'],
+];
+
+export interface ProductionUpdate {
+  error?: string;
+  /** The error is the user's stop. */
+  cancelled?: boolean;
+  now?: number;
+}
+
+export function productionUpdate(
+  batch: BatchSession,
+  phase: ProductionPhase,
+  { error = '', cancelled = false, now = Date.now() }: ProductionUpdate = {},
+): BatchSession {
+  if (!PRODUCTION_STEPS.some(([step]) => step === phase)) throw new Error('제작 단계를 확인해주세요.');
+  const { production, connectedAt } = batch;
+  const startedAt = production?.startedAt ?? connectedAt ?? now;
+  const failure = cancelled ? 'cancelled' : 'error';
+  const state = error ? failure : 'running';
+  return {
+    ...batch,
+    production: { ...production, startedAt, phase, state, error: error.slice(0, 600), updatedAt: now },
+  };
+}
+
+/** The same record unless every clip is made and saved. An automatic job is counted the first time only. */
+export function completeProduction(batch: BatchSession, now = Date.now()): BatchSession {
+  const { clips, production, connectedAt, createdAt } = batch;
+  if (!clips.length || !clips.every(clip => clip.status === 'done' && clip.savedExport)) return batch;
+  const counted = isAutomaticProduction(batch) && {
+    countedAt: production?.countedAt ?? now,
+    sourceSeconds: production?.sourceSeconds ?? (Number(batch.duration) || 0),
+    savedClipCount: production?.savedClipCount ?? clips.length,
+  };
+  return {
+    ...batch,
+    production: {
+      ...production,
+      startedAt: production?.startedAt ?? connectedAt ?? createdAt ?? now,
+      phase: 'saving',
+      state: 'done',
+      error: '',
+      updatedAt: now,
+      completedAt: production?.completedAt ?? now,
+      ...counted,
+    },
+  };
+}
+
+export function isAutomaticProduction({ method }: Pick<BatchSession, 'method'>): boolean {
+  return ['ondevice', 'server', 'ai', 'even'].includes(method);
+}
+
+/** `month`: "2025-03" in local time; every month when empty. Of two records with one id the later counts. */
+export function productionSummary(batches: BatchSession[], month = ''): ProductionSummary {
+  const jobs = [...new Map(batches.map(batch => [batch.id, batch])).values()].filter(batch => {
+    const countedAt = batch.production?.countedAt;
+    return isAutomaticProduction(batch) && countedAt && (!month || monthOf(countedAt) === month);
+  });
+  const sum = (count: (batch: BatchSession) => number) => jobs.reduce((total, batch) => total + count(batch), 0);
+  return {
+    jobs: jobs.length,
+    sourceMinutes: sum(({ production }) => production?.sourceSeconds ?? 0) / 60,
+    savedClips: sum(
+      ({ production, clips }) => production?.savedClipCount ?? clips.filter(clip => clip.savedExport).length,
+    ),
+  };
+}
+
+function monthOf(time: number): string {
+  const date = new Date(time);
+  return `${date.getFullYear()}-${String(date.getMonth() + 1).padStart(2, '0')}`;
+}
+
+export function sameBatchSettings(batch: BatchSession | undefined, settings: BatchSettings): boolean {
+  return (
+    batch !== undefined &&
+    batch.method === settings.method &&
+    batch.requestedCount === settings.count &&
+    batch.requestedLength === settings.length &&
+    batch.style === settings.style &&
+    (batch.aiLanguage ?? 'korean') === (settings.language ?? 'korean') &&
+    (batch.subtitleLanguage ?? 'original') === (settings.subtitleLanguage ?? 'original') &&
+    (batch.outputLanguage ?? 'original') === (settings.outputLanguage ?? 'original')
+  );
+}

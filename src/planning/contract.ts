@@ -1,7 +1,7 @@
 /** What the modules of this room offer to the others, agreed before they are built. A module that exists has its signatures itself and leaves this list. */
 
 import type { AccountAuthPlugin, GenerateRequest, ModelInfo, OnDeviceLlmPlugin } from '../bridge/plugins';
-import type { TranslationCue } from '../language/contract';
+import type { TranslationCue } from '../language/subtitle-translation-data';
 import type {
   ModelDownloadProgress,
   PlanCandidate,

@@ -11,6 +11,14 @@ export function throwIfAborted(signal: AbortSignal | undefined, message: string)
   if (signal?.aborted) throw abortError(message);
 }
 
+/** A stop of one's own, which the owner's signal gives as well. (`AbortSignal.any` is missing in older web views.) */
+export function followAbort(owner: AbortSignal | undefined): AbortController {
+  const own = new AbortController();
+  if (owner?.aborted) own.abort();
+  else owner?.addEventListener('abort', () => own.abort(), { signal: own.signal });
+  return own;
+}
+
 /** The outcome of `work`, or the stop as soon as the signal gives it; `work` itself goes on unheard. */
 export async function untilAborted<T>(work: Promise<T>, signal: AbortSignal | undefined, message: string): Promise<T> {
   if (!signal) return work;

@@ -14,3 +14,13 @@ export function isRecord(value: unknown): value is Record<string, unknown> {
 export function withoutExtension(name: string): string {
   return name.replace(/\.[^.]*$/, '');
 }
+
+/** Recognised speech and captions mark a change of speaker with ">>". One line of text without these marks. */
+export function stripSpeakerArrows(text: string): string {
+  return text.replace(/>{2,}/g, ' ').replace(/\s+/g, ' ').trim();
+}
+
+/** At most the first `length` UTF-16 code units, never ending in half an emoji. */
+export function cutText(text: string, length: number): string {
+  return text.slice(0, length).replace(/[\uD800-\uDBFF]$/, '');
+}

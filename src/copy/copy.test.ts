@@ -1,0 +1,171 @@
+import { afterEach, describe, expect, test } from 'vitest';
+import { buildCombinedReinterpretationNote, buildReinterpretationNote } from './commentary';
+import {
+  clampCommentary,
+  cleanLyricCueText,
+  cleanSongTitleCore,
+  cleanSubtitleCueText,
+  isDuplicateOfHeadline,
+  isTransitionOrDanglingCommentary,
+  normCompare,
+} from './cue-text';
+import {
+  buildCombinedRecommendationHeadline,
+  buildRecommendationHeadline,
+  clampHeadlineText,
+  makeHeadline,
+} from './headline';
+import {
+  buildMusicRecommendationHeadline,
+  buildMusicRecommendationNote,
+  MUSIC_PHRASE_STORAGE_KEY,
+  readStoredMusicPhrase,
+  resolveMusicPhraseMeta,
+  writeStoredMusicPhrase,
+} from './music-phrase';
+import { polishCommentarySentence } from './sentences';
+import { countOf, nonSpeech, productWords } from './vocabulary';
+
+const cue = (text: string, more = {}) => ({ start: 0, end: 1, text, ...more });
+
+test.each([
+  [cleanSubtitleCueText, '[음악]', ''],
+  [cleanSubtitleCueText, '(박수 소리) 감사합니다', '감사합니다'],
+  [cleanSubtitleCueText, '(음성) 네', '(음성) 네'],
+  [cleanSubtitleCueText, '>> a > b ♪♪', 'a > b'],
+  [cleanLyricCueText, '[Chorus] 너를 사랑해 ♪', '너를 사랑해'],
+  [cleanLyricCueText, '[가사] 너를', '[가사] 너를'],
+  [cleanSongTitleCore, '가수 - 봄밤 (Official Video)', '봄밤'],
+  [cleanSongTitleCore, '봄밤 Official Lyric Video | 4K', '봄밤'],
+  [cleanSongTitleCore, '#봄 MV', ''],
+  [polishCommentarySentence, '음, 근데 이 크림은 진짜 진짜 촉촉해요ㅋㅋ', '이 크림은 진짜 촉촉해요'],
+  [polishCommentarySentence, '이건 진짜 최고야!', '이건 진짜 최고예요!'],
+  [polishCommentarySentence, '사실 이게 제일 중요하거든.', '사실 이게 제일 중요하거든요'],
+  [polishCommentarySentence, '근데 좋아요', '근데 좋아요'],
+  [makeHeadline, '그리고, 이 가방은 가볍고 튼튼해요. 가격도 착해요', '이 가방은 가볍고 튼튼해요.'],
+  [makeHeadline, '네. 좋아. 오늘 소개할 제품은 립밤이에요', '오늘 소개할 제품은 립밤이에요'],
+  [makeHeadline, '가격은 1,200원이에요', '가격은 1,200원이에요'],
+  [clampHeadlineText, '✨ AI 추천 2 · 여름 필수템 모음', '여름 필수템 모음'],
+  [clampHeadlineText, '추천 제목: 네', ''],
+] as [(text: string) => string, string, string][])('%o of "%s"', (write, text, expected) => {
+  expect(write(text)).toBe(expected);
+});
+
+test('what breaks off or only announces is no commentary', () => {
+  const open = [
+    '',
+    '그래서 다음 아이템은요',
+    '두 번째 제품',
+    '자 그럼 이번 가방은 소개해 드릴게요',
+    '정말 좋았는데요.',
+    '이 크림 진짜',
+  ];
+  expect(open.filter(text => !isTransitionOrDanglingCommentary(text))).toEqual([]);
+  const closed = ['이 크림은 보습이 오래가요.', '두 번째 제품은 정말 좋아요'];
+  expect(closed.filter(isTransitionOrDanglingCommentary)).toEqual([]);
+  expect(countOf('립스틱 립밤', productWords)).toBe(2);
+  expect(['♪', '[박수]', '♪ 사랑해'].map(text => nonSpeech.test(text))).toEqual([true, true, false]);
+});
+
+test('long texts end between words, and never in half an emoji', () => {
+  const long = clampCommentary('아주 촉촉한 크림 '.repeat(10));
+  expect(long).toMatch(/^.{35,63}…$/);
+  expect(clampCommentary(`${'가'.repeat(62)}🔥${'가'.repeat(9)}`)).toBe(`${'가'.repeat(62)}…`);
+  expect(makeHeadline(`${'가'.repeat(38)}🔥${'가'.repeat(9)}`)).toBe(`${'가'.repeat(38)}…`);
+  expect(resolveMusicPhraseMeta({ customPhrase: `${'가'.repeat(23)}🔥` }).customPhrase).toBe('가'.repeat(23));
+});
+
+describe('commentary', () => {
+  const headline = '여름 필수템 가방 추천';
+
+  test('doesn’t repeat the headline', () => {
+    expect(isDuplicateOfHeadline('여름 필수템 가방 추천해요', normCompare(headline))).toBe(true);
+    expect(isDuplicateOfHeadline('이번 여름 필수템 가방 추천 이유를 알려드려요', normCompare(headline))).toBe(false);
+  });
+
+  test('begins with the reason of the planner and goes on with what is said', () => {
+    const cues = [
+      cue('[음악]'),
+      cue('숨은 말은 아무도 못 봐요', { hidden: true }),
+      cue('이 크림은 보습이'),
+      cue('정말 오래가요'),
+      cue('구독과 좋아요 부탁드려요'),
+    ];
+    const note = 'AI 편집 기획 · 보습력 차이를 직접 비교해 보여줘요';
+    const first = buildReinterpretationNote({ cues, note, headline });
+    expect(first).toBe('보습력 차이를 직접 비교해 보여줘요');
+    const second = buildReinterpretationNote({ cues, note, headline, previousNote: first, cycleIndex: 1 });
+    expect(second).toBe('이 크림은 보습이 정말 오래가요, 꼭 확인해야 할 핵심 포인트예요');
+    expect(buildReinterpretationNote({ cues, note: 'AI 편집 기획 · 선택 이유', headline })).toBe(
+      '이 크림은 보습이 정말 오래가요',
+    );
+    expect(buildReinterpretationNote({ cues: [cue('[음악]')] })).toBe('');
+  });
+
+  test('joins the points of two segments', () => {
+    const items = [{ cues: [cue('이 가방은 정말 가벼워요')] }, { cues: [cue('이 크림은 보습이 오래가요')] }];
+    const notes = [0, 1, 2].map(cycleIndex => buildCombinedReinterpretationNote(items, { cycleIndex }));
+    expect(notes).toEqual([
+      '이 가방은 정말 가볍고, 이 크림은 보습이 오래가요',
+      '이 가방은 정말 가벼에 이어 이 크림은 보습이 오래가요',
+      '이 가방은 정말 가벼부터 이 크림은 보습이 오래가요까지 알짜 추천 포인트를 모았어요',
+    ]);
+  });
+});
+
+describe('headlines', () => {
+  const cues = [cue('이 크림은 보습이 오래가요.'), cue('가격도 정말 착해요.')];
+
+  test('asking again walks through the pool without the one on the screen', () => {
+    const pool = Array.from({ length: 12 }, (_, cycleIndex) =>
+      buildRecommendationHeadline('', '', { cues, cycleIndex }),
+    );
+    expect(new Set(pool).size).toBeGreaterThan(3);
+    const [first = ''] = pool;
+    const others = pool.map((_, cycleIndex) =>
+      buildRecommendationHeadline('', '', { cues, cycleIndex, previousHeadline: `${first}!` }),
+    );
+    expect(others).not.toContain(first);
+    expect(others[0]).toBe(pool[1]);
+  });
+
+  test('several segments get one headline of their topics', () => {
+    const items = [{ headline: '가벼운 가방' }, { headline: '촉촉한 크림' }];
+    expect(buildCombinedRecommendationHeadline(items)).toBe('가벼운 가방 · 촉촉한 크림 핵심 포인트');
+    expect(buildCombinedRecommendationHeadline([items[0] ?? {}, items[0] ?? {}])).toBe('가벼운 가방');
+    expect(buildRecommendationHeadline('', '', { items: [{ musicClimax: true, headline: '봄밤' }] })).toBe(
+      '킬링파트 모음',
+    );
+  });
+});
+
+describe('songs', () => {
+  afterEach(() => localStorage.clear());
+
+  test('the typed phrase names the best part', () => {
+    expect(resolveMusicPhraseMeta({ phraseStyle: 'custom', customPhrase: ' 소름   돋는 고음 ' })).toMatchObject({
+      shortLabel: '소름 돋는 고음',
+      peakBadge: '🔥 최고 소름 돋는 고음',
+      chipLabel: '✏️ 직접 입력',
+    });
+    expect(resolveMusicPhraseMeta({ phraseStyle: '', musicPhraseStyle: 'chorus' }).id).toBe('killing');
+  });
+
+  test('the last choice is remembered', () => {
+    expect(readStoredMusicPhrase()).toEqual({ phraseStyle: 'killing', customPhrase: '' });
+    writeStoredMusicPhrase({ musicPhraseStyle: 'chorus', customPhrase: 'abc' });
+    expect(localStorage.getItem(MUSIC_PHRASE_STORAGE_KEY)).toBe('{"phraseStyle":"chorus","customPhrase":"abc"}');
+    expect(readStoredMusicPhrase()).toEqual({ phraseStyle: 'chorus', customPhrase: 'abc' });
+    localStorage.setItem(MUSIC_PHRASE_STORAGE_KEY, '{broken');
+    expect(readStoredMusicPhrase().phraseStyle).toBe('killing');
+  });
+
+  test('the line that comes back is the headline, the next one the commentary', () => {
+    const cues = [cue('처음 만난 그 길에서'), cue('봄밤에 너를 불러', { chorusScore: 1 })];
+    const headline = buildMusicRecommendationHeadline({ cues, title: '가수 - 봄밤' });
+    expect(headline).toBe('봄밤에 너를 불러');
+    expect(buildMusicRecommendationNote({ cues, headline })).toBe('🎵 "처음 만난 그 길에서" · 보컬·사운드 킬링파트');
+    expect(buildMusicRecommendationHeadline({})).toBe('킬링파트 모음');
+    expect(buildMusicRecommendationNote({})).toBe('🎵 빌드업부터 후렴 소절 끝까지 맞춘 킬링파트');
+  });
+});

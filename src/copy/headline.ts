@@ -1,0 +1,145 @@
+import type { CopyItem, CopyOptions, HeadlineOptions } from '../model/recommendation';
+import { cutText } from '../shared/text';
+import {
+  chooseFrom,
+  cleanSubtitleCueText,
+  isTransitionOrDanglingCommentary,
+  letterCount,
+  normalizeRecommendKind,
+  normCompare,
+  piecesOf,
+  poolOf,
+} from './cue-text';
+import { buildMusicRecommendationHeadline } from './music-phrase';
+import { compactTopicSnippet, cuesOf, isSong, rankCommentaryCandidates, sourceTextOf } from './sentences';
+import { outro } from './vocabulary';
+
+/** Says nothing at the start of a headline. */
+const interjection = /^(?:그리고|그래서|근데|그런데|자|어|음|아|응|네|예|그|저|뭐)(?:[.?!,\s]+|$)/;
+
+/** What models and lists put in front of a headline. */
+const label =
+  /^(?:✨\s*)?(?:(?:폰\s*)?AI\s*)?(?:(?:추천(?:\s*\d+)?|상단\s*제목|추천\s*제목|제목\s*추천|재추천(?:\s*제목)?)\s*[·:-]\s*)+/i;
+
+/** The first clause of `text` that says something, else of `fallback`; at most 40 characters. */
+export function makeHeadline(text: string, fallback = ''): string {
+  return firstClause(text) || firstClause(fallback);
+}
+
+function firstClause(text: string): string {
+  const prepare = (part: string) => cleanSubtitleCueText(part).replace(interjection, '');
+  const clause = piecesOf(prepare(text), ',·')
+    .map(prepare)
+    .find(piece => letterCount(piece) >= 4);
+  if (!clause || clause.length <= 40) return clause ?? '';
+  return `${cutText(clause, 39).trim()}…`;
+}
+
+/** A headline without labels and interjections, cut between words; empty when it says too little. */
+export function clampHeadlineText(text: string, maxLength = 38): string {
+  const headline = cleanSubtitleCueText(text).replace(label, '').replace(interjection, '').trim();
+  if (letterCount(headline) < 4) return '';
+  if (headline.length <= maxLength) return headline;
+  const gap = headline.slice(0, maxLength).lastIndexOf(' ');
+  const kept = gap >= Math.floor(0.55 * maxLength) ? headline.slice(0, gap) : cutText(headline, maxLength - 1);
+  return `${kept.trim()}…`;
+}
+
+/** At most 40 characters, from `text`, else from `fallback`. */
+export function buildRecommendationHeadline(text: string, fallback = '', options: HeadlineOptions = {}): string {
+  const { cues = [], items = [], previousHeadline, cycleIndex = 0 } = options;
+  if (normalizeRecommendKind(options.kind) === 'music' || items.some(isSong)) {
+    return items.length > 1
+      ? buildCombinedRecommendationHeadline(items, { ...options, kind: 'music' })
+      : buildMusicRecommendationHeadline({
+          ...options,
+          transcript: text || fallback,
+          title: options.title || fallback,
+        });
+  }
+  const first = makeHeadline(text, fallback);
+  if (!previousHeadline && cycleIndex === 0 && items.length < 2 && !cues.length) return first;
+  const combined = items.length > 1 && buildCombinedRecommendationHeadline(items, { previousHeadline, cycleIndex });
+  if (combined) return combined;
+
+  const ranked = rankCommentaryCandidates(cues, text || fallback);
+  const source = cleanSubtitleCueText(text || ranked.transcript || ranked.lines.join(' ') || fallback);
+  const topicOf = (sentence: string, maxLength: number) => {
+    const topic = compactTopicSnippet(sentence, maxLength);
+    return letterCount(topic) >= 5 ? topic : '';
+  };
+  const anchor = compactTopicSnippet(ranked.sentences[0] || first || source, 18);
+  const pool = poolOf(
+    [
+      ...ranked.sentences.flatMap(sentence => [topicOf(sentence, 26), makeHeadline(sentence)]),
+      first,
+      ...piecesOf(source, ',·/').flatMap(piece => [makeHeadline(piece), topicOf(piece, 24)]),
+      ...(letterCount(anchor) >= 3 ? [`${anchor} 핵심 포인트`, `꼭 알아둘 ${anchor}`, `한눈에 보는 ${anchor}`] : []),
+      makeHeadline(fallback),
+    ]
+      .map(headline => clampHeadlineText(headline))
+      .filter(headline => !outro.test(headline) && !isTransitionOrDanglingCommentary(headline)),
+  );
+  return chooseFrom(pool, previousHeadline, cycleIndex) || first || clampHeadlineText(fallback);
+}
+
+/** One headline for all segments of a short. */
+export function buildCombinedRecommendationHeadline(
+  items: CopyItem[],
+  options: CopyOptions & Pick<HeadlineOptions, 'previousHeadline'> = {},
+): string {
+  const { previousHeadline, cycleIndex, title } = options;
+  const [first] = items;
+  if (!first) return '';
+  if (normalizeRecommendKind(options.kind) === 'music' || items.some(isSong)) {
+    return buildMusicRecommendationHeadline({
+      previousHeadline,
+      cycleIndex,
+      title: title || first.headline,
+      cues: cuesOf(items),
+      phraseStyle: options.phraseStyle ?? first.musicPhraseStyle,
+      customPhrase: options.customPhrase ?? first.musicCustomPhrase,
+      combinedCount: items.length,
+    });
+  }
+  if (items.length === 1) {
+    return buildRecommendationHeadline(sourceTextOf(first), first.headline, { ...options, cues: first.cues });
+  }
+
+  const segments = items.map(topicsOf);
+  const pool = poolOf(
+    [...joinedTopics(segments.map(({ topic }) => topic)), ...segments.flatMap(({ lines }) => lines)]
+      .map(headline => clampHeadlineText(headline, 36))
+      .filter(headline => !isTransitionOrDanglingCommentary(headline)),
+  );
+  return pool.length
+    ? chooseFrom(pool, previousHeadline, cycleIndex)
+    : buildRecommendationHeadline(items.map(sourceTextOf).join(' '), first.headline, { previousHeadline, cycleIndex });
+}
+
+/** What a segment is about, in at most 15 characters, and headlines of its own. */
+function topicsOf(item: CopyItem): { topic: string; lines: string[] } {
+  const { sentences, lines, transcript } = rankCommentaryCandidates(item.cues, sourceTextOf(item));
+  const name = item.headline || item.summary || '';
+  const best = sentences[0] || name || transcript || lines[0] || '';
+  return {
+    topic: compactTopicSnippet(best, 15) || compactTopicSnippet(name, 15),
+    lines: [
+      clampHeadlineText(makeHeadline(best, name), 34),
+      ...sentences.slice(0, 2).map(sentence => compactTopicSnippet(sentence, 24)),
+    ],
+  };
+}
+
+function joinedTopics([a = '', b = '', c = '']: string[]): string[] {
+  const [keyA, keyB, keyC] = [a, b, c].map(normCompare);
+  if (!keyA || !keyB || keyA === keyB) return [];
+  const ofThree = keyC && keyC !== keyA && keyC !== keyB ? [`${a} · ${b} · ${c}`, `${a}부터 ${c}까지 핵심 모음`] : [];
+  return [
+    ...ofThree,
+    `${a} · ${b} 핵심 포인트`,
+    `${a}부터 ${b}까지 한눈에`,
+    `${a} & ${b} 추천 모음`,
+    `놓치면 아쉬운 ${a} · ${b}`,
+  ];
+}

@@ -1,0 +1,134 @@
+import type { Project } from '../model/project';
+import type { SegmentCopyEntry } from '../model/segment-copy';
+import type { SubtitleCue, TranscriptWord } from '../model/transcript';
+import type { DisplayProjection } from '../model/translation';
+import { stripSpeakerArrows } from '../shared/text';
+import { displayTextProject } from './display-projection';
+import { BILINGUAL_SUBTITLES_ENABLED } from './language-policy';
+import { koreanLine } from './subtitle-language';
+
+/**
+ * A project as it is drawn at one moment: in its output language, with the headline and note of that moment. Its
+ * `caption` is the line that shows, and under it the translation when there is one.
+ */
+export type CaptionVisual = Project &
+  DisplayProjection & {
+    captionOriginal: string;
+    /** Empty when there is none. */
+    captionTranslation: string;
+    /** Where the spoken word begins and ends in `caption`, in UTF-16 code units. */
+    captionActiveRange: [start: number, end: number] | null;
+  };
+
+/** Takes the stored project, not its translated copy. Cheap enough for every frame. `time` in seconds of the source. */
+export function captionVisualAtTime(project: Project, time: number): CaptionVisual {
+  const shown = displayTextProject(project);
+  const cue = shown.autoSubtitles ? activeCue(shown.subtitleCues, time) : undefined;
+  const isHidden = shown.hideSubtitles || cue?.hidden;
+  const original = isHidden ? '' : originalLine(shown, cue);
+  const translation = isHidden ? '' : translatedLine(shown, cue, time);
+  const captionTranslation = translation === original ? '' : translation;
+  const marksSpokenWord = shown.captionEmphasis === 'spoken' && original;
+  return {
+    ...shown,
+    ...segmentTexts(activeSegmentCopyAtTime(shown, time)),
+    caption: [original, captionTranslation].filter(Boolean).join('\n'),
+    captionOriginal: original,
+    captionTranslation,
+    captionActiveRange: cue && marksSpokenWord ? spokenRange(cue, original, time) : null,
+  };
+}
+
+function activeCue<Cue extends SubtitleCue>(cues: readonly Cue[] | undefined, time: number): Cue | undefined {
+  return cues?.find(cue => cue.start <= time && time < cue.end);
+}
+
+function originalLine(shown: Project, cue: SubtitleCue | undefined): string {
+  const isTimed = shown.autoSubtitles && Boolean(shown.subtitleCues?.length);
+  const text = (isTimed ? cue?.text : shown.caption) ?? '';
+  if (shown.autoSubtitles && !cue?.words?.length) return withoutSounds(text, isTyped(cue));
+  return text.includes('>>') ? stripSpeakerArrows(text) : text;
+}
+
+/** By the creator; also true for the translation of such a cue. */
+function isTyped(cue: SubtitleCue | undefined): boolean {
+  return cue?.timing === 'manual-srt' || cue?.correctionSource === 'manual-srt';
+}
+
+const SOUNDS = '음악|웃음|박수|환호|호루라기|한숨|침묵|소음|효과음|music|applause|laughter';
+const soundInParentheses = new RegExp(`\\((?:${SOUNDS})[^)]*\\)`, 'gi');
+const soundInBrackets = new RegExp(`\\[(?:${SOUNDS})[^\\]]*\\]`, 'gi');
+
+/** What recognisers put in brackets is a sound; what creators put there is a text, such as "[1단계]". */
+function withoutSounds(text: string, keepsBrackets: boolean): string {
+  return stripSpeakerArrows(
+    text
+      .replace(keepsBrackets ? soundInBrackets : /\[[^\]]*\]/g, ' ')
+      .replace(/[♪♬]+/g, ' ')
+      .replace(soundInParentheses, ' '),
+  );
+}
+
+function translatedLine(shown: Project & DisplayProjection, cue: SubtitleCue | undefined, time: number): string {
+  const cues = shown.autoSubtitles ? shown.translatedDisplayCues : undefined;
+  const translation = cues?.length ? activeCue(cues, time)?.text : shown.translatedDisplayCaption;
+  if (translation || !BILINGUAL_SUBTITLES_ENABLED || shown.subtitleLanguage !== 'en-ko') return translation ?? '';
+  return koreanLine(shown, cue);
+}
+
+/** The word that is spoken, by its own time or by its share of the letters of the line. */
+function spokenRange(cue: SubtitleCue, line: string, time: number): [start: number, end: number] | null {
+  if (!cue.words?.length && cue.timing === 'manual-srt') return null;
+  const words = cue.words?.length ? wordsWithoutArrows(cue.words) : estimatedWords(cue, line);
+  const spoken = words.find(word => word.start <= time && time < word.end);
+  return spoken ? [spoken.offset, spoken.offset + spoken.text.length] : null;
+}
+
+function wordsWithoutArrows(words: TranscriptWord[]): TranscriptWord[] {
+  if (!words.some(({ text }) => text.includes('>>'))) return words;
+  let offset = 0;
+  return words
+    .map(word => ({ ...word, text: stripSpeakerArrows(word.text) }))
+    .filter(({ text }) => text)
+    .map(word => {
+      const placed = { ...word, offset };
+      offset += word.text.length + 1;
+      return placed;
+    });
+}
+
+function estimatedWords({ start, end }: SubtitleCue, line: string): TranscriptWord[] {
+  const letters = line.replace(/\s+/g, '').length;
+  let spoken = 0;
+  const now = () => start + ((end - start) * spoken) / letters;
+  return [...line.matchAll(/\S+/g)].map(({ 0: text, index }) => {
+    const wordStart = now();
+    spoken += text.length;
+    return { start: wordStart, end: now(), text, offset: index };
+  });
+}
+
+/**
+ * Headline and note of the segment that plays at `time`; between two segments those of the next one. `index` counts the
+ * entries that have a valid time.
+ */
+export function activeSegmentCopyAtTime(project: Project, time: number): (SegmentCopyEntry & { index: number }) | null {
+  if (project.segmentCopyMode === 'shared') return null;
+  const entries = (project.segmentCopy ?? []).filter(entry => entry?.end > entry?.start);
+  if (entries.length < 2) return null;
+  const moment = Number.isFinite(time) ? time : (entries[0]?.start ?? 0);
+  const found = entries.findIndex(({ end }) => moment <= end + 0.05);
+  const index = found < 0 ? entries.length - 1 : found;
+  const entry = entries[index];
+  return entry ? { ...entry, index } : null;
+}
+
+function segmentTexts(copy: SegmentCopyEntry | null): Partial<Project> {
+  if (!copy) return {};
+  const { headline, showReinterpretation, reinterpretationNote } = copy;
+  return {
+    ...(headline?.trim() && { headline }),
+    ...(showReinterpretation !== undefined && { showReinterpretation: Boolean(showReinterpretation) }),
+    ...(reinterpretationNote !== undefined && { reinterpretationNote }),
+  };
+}

@@ -1,0 +1,158 @@
+import { captionPreset } from '../model/caption-presets';
+import type { Project } from '../model/project';
+import type { TimeSpan } from '../model/ranges';
+import type { SubtitleCue } from '../model/transcript';
+import type { CueMode, DisplayTranslation, OutputLanguage } from '../model/translation';
+import { parseJson } from '../shared/settings';
+import { cuePath, sentenceLimits, type TranslationCueGroup, translationCueGroups } from './translation-cues';
+
+/** What translation reads and writes of a ranking; the record itself belongs to its room. */
+export interface RankingTexts {
+  title: string;
+  subtitle: string;
+  /** Rows of a higher rank aren't shown. */
+  count: number;
+  rows: RankingRowTexts[];
+  rankCards?: { label?: string };
+  /** "speech": the lower line of a row is its spoken cues, else its note. */
+  rankingCaptionMode?: string;
+  outputLanguage?: OutputLanguage;
+  displayTranslation?: DisplayTranslation;
+}
+
+export interface RankingRowTexts {
+  rank: number;
+  label: string;
+  note: string;
+  sourceId: string;
+  spokenCues?: SubtitleCue[];
+  /** Counts while it is made for the source of the row, and then has a translation of its own. */
+  sceneEdit?: Project & { sourceId?: string };
+}
+
+/** A project, a batch clip or a scene edit; or a ranking. */
+export type Translatable = Project | RankingTexts;
+
+export function isRanking(project: Translatable): project is RankingTexts {
+  return 'rows' in project && Array.isArray(project.rows);
+}
+
+export function hasOwnScene({ sceneEdit, sourceId }: RankingRowTexts): boolean {
+  return Boolean(sceneEdit && sceneEdit.sourceId === sourceId);
+}
+
+export interface DisplayTextEntry {
+  /** Where the text stands in the project, such as "subtitleCues.3.text". */
+  path: string;
+  /** Korean. */
+  label: string;
+  text: string;
+  /** 0 and 1 for a text without a time. */
+  start: number;
+  end: number;
+}
+
+/**
+ * The translatable texts. An empty headline counts as the sample of its template. Subtitles are joined into sentences
+ * as `cueMode` says, else as the stored translation did; with `groupCues` false every cue is an entry.
+ */
+export function displayTextEntries(
+  project: Translatable,
+  { groupCues = true, cueMode }: { groupCues?: boolean; cueMode?: CueMode } = {},
+): DisplayTextEntry[] {
+  const mode = groupCues ? (cueMode ?? project.displayTranslation?.cueMode) : undefined;
+  const entries = isRanking(project) ? rankingEntries(project) : shortEntries(project, mode);
+  return entries.filter(({ text }) => text.trim());
+}
+
+/** Changes with every translatable text and time. */
+export function displayTranslationKey(project: Translatable): string {
+  const entries = displayTextEntries(project, { groupCues: false });
+  return JSON.stringify(entries.map(({ path, text, start, end }) => [path, text, start, end]));
+}
+
+/** The paths and texts that a key was made of. */
+export function translatedSources(key: string): { path: string; text: string }[] {
+  const entries = parseJson(key);
+  if (!Array.isArray(entries)) return [];
+  return entries.map(entry => ({ path: String(entry?.[0]), text: String(entry?.[1]) }));
+}
+
+function entry(path: string, label: string, text: string | undefined, { start, end } = { start: 0, end: 1 }) {
+  return { path, label, text: text ?? '', start, end };
+}
+
+const seconds = ({ start, end }: TimeSpan): string => `${start.toFixed(1)}–${end.toFixed(1)}초`;
+
+function rankingEntries({ title, subtitle, count, rows, rankCards, rankingCaptionMode }: RankingTexts) {
+  return [
+    entry('title', '첫째 줄', title),
+    entry('subtitle', '둘째 줄', subtitle),
+    entry('rankCards.label', '랭킹 문구', rankCards?.label || 'Ranking'),
+    ...rows.flatMap((row, index) => {
+      if (row.rank > count) return [];
+      const label = entry(`rows.${index}.label`, `${row.rank}위 제목`, row.label);
+      if (hasOwnScene(row)) return [label];
+      if (rankingCaptionMode !== 'speech') return [label, entry(`rows.${index}.note`, `${row.rank}위 자막`, row.note)];
+      const cues = (row.spokenCues ?? []).map((cue, position) =>
+        entry(`rows.${index}.spokenCues.${position}.text`, `${row.rank}위 ${seconds(cue)} 대사`, cue.text, cue),
+      );
+      return [label, ...cues];
+    }),
+  ];
+}
+
+function shortEntries(project: Project, mode: CueMode | undefined): DisplayTextEntry[] {
+  const { title, headline, style, caption, reinterpretationNote, showReinterpretation } = project;
+  return [
+    entry('title', '영상 제목', title),
+    entry('headline', '상단 제목', headline || (style && captionPreset(style).headline)),
+    ...(hasTimedSubtitles(project) ? subtitleEntries(project, mode) : [entry('caption', '자막', caption)]),
+    ...(showReinterpretation === false
+      ? []
+      : [entry('reinterpretationNote', '하단 재추천 코멘트', reinterpretationNote)]),
+    ...segmentEntries(project),
+  ];
+}
+
+export function hasTimedSubtitles({ autoSubtitles, subtitleCues }: Project): boolean {
+  return Boolean(autoSubtitles && subtitleCues?.length);
+}
+
+function subtitleEntries(project: Project, mode: CueMode | undefined): DisplayTextEntry[] {
+  if (mode) {
+    return sentencesOf(project, mode).map(group =>
+      entry(cuePath(group.first), `${seconds(group)} 문장 자막`, group.text, group),
+    );
+  }
+  const range = rangeOf(project);
+  return (project.subtitleCues ?? []).flatMap((cue, index) =>
+    cue.end > range.start && cue.start < range.end
+      ? [entry(cuePath(index), `${seconds(cue)} 자막`, cue.text, cue)]
+      : [],
+  );
+}
+
+/** The sentences of the subtitles inside the project's range. */
+export function sentencesOf(project: Project, mode: CueMode): TranslationCueGroup[] {
+  const { subtitleCues = [], cuts } = project;
+  return translationCueGroups(subtitleCues, { ...rangeOf(project), cuts, ...sentenceLimits[mode] });
+}
+
+/** A bound that is no number doesn't limit. */
+function rangeOf({ start, end }: Project): TimeSpan {
+  return { start: Number.isFinite(start) ? start : -Infinity, end: Number.isFinite(end) ? end : Infinity };
+}
+
+function segmentEntries({ segmentCopy = [], segmentCopyMode }: Project): DisplayTextEntry[] {
+  if (segmentCopyMode === 'shared' || segmentCopy.length < 2) return [];
+  return segmentCopy.flatMap((segment, index) => {
+    const path = `segmentCopy.${index}`;
+    const tag = segment.label || `추천 ${index + 1}`;
+    const times = { start: Number(segment.start) || 0, end: Number(segment.end) || 1 };
+    const headline = entry(`${path}.headline`, `${tag} 상단 제목`, segment.headline, times);
+    if (segment.showReinterpretation === false) return [headline];
+    const note = segment.reinterpretationNote;
+    return [headline, entry(`${path}.reinterpretationNote`, `${tag} 하단 재추천 코멘트`, note, times)];
+  });
+}

@@ -1,0 +1,106 @@
+import type {
+  DisplayTranslation,
+  OutputLanguage,
+  Translate,
+  TranslateOptions,
+  TranslationTarget,
+} from '../model/translation';
+import { throwIfAborted } from '../shared/abort';
+import { hasDisplayTranslation, isTranslated } from './display-projection';
+import {
+  type DisplayTextEntry,
+  displayTextEntries,
+  displayTranslationKey,
+  hasTimedSubtitles,
+  isRanking,
+  type Translatable,
+  translatedSources,
+} from './display-texts';
+import { isOutputLanguage } from './language-policy';
+import { isTranslationOf, validateTranslations } from './subtitle-translation-data';
+
+export interface DisplayTranslateOptions {
+  signal?: AbortSignal;
+  /** Can be absent when nothing is left to translate. */
+  translate?: Translate;
+  onProgress?: TranslateOptions['onProgress'];
+}
+
+const MAX_ENTRIES = 600;
+const MAX_ENTRY_LENGTH = 2000;
+const STOPPED = '번역을 중지했어요.';
+
+/**
+ * A copy with a new translation; the project itself when it has one that fits. Texts that didn't change keep the
+ * translation they have. `outputLanguage` stays as it is. `force`: translate everything anew.
+ */
+export async function translateDisplayText<Shown extends Translatable>(
+  project: Shown,
+  target: OutputLanguage,
+  { force = false, ...options }: DisplayTranslateOptions & { force?: boolean } = {},
+): Promise<Shown> {
+  throwIfAborted(options.signal, STOPPED);
+  if (!isOutputLanguage(target)) throw new Error('표시 언어를 선택해주세요.');
+  const stored = project.displayTranslation;
+  if (target === 'original') return { ...project, displayTranslation: { ...stored, target } };
+
+  const cueMode = hasSentences(project) ? 'sentences-v2' : undefined;
+  const entries = displayTextEntries(project, { groupCues: cueMode !== undefined, cueMode });
+  const sourceKey = displayTranslationKey(project);
+  if (!entries.length) throw new Error('먼저 번역할 제목이나 자막을 입력해주세요.');
+  if (entries.length > MAX_ENTRIES || entries.some(({ text }) => text.length > MAX_ENTRY_LENGTH)) {
+    throw new Error('번역할 제목·자막이 너무 길어요. 구간을 나눠주세요.');
+  }
+  if (!force && stored?.target === target && hasDisplayTranslation(project)) return project;
+
+  const earlier = force ? new Map<string, string>() : earlierTranslations(stored, target);
+  const translations = await translated(entries, target, earlier, options);
+  const texts = Object.fromEntries(entries.map(({ path }, index) => [path, translations[index] ?? '']));
+  return { ...project, displayTranslation: { version: 1, target, sourceKey, ...(cueMode && { cueMode }), texts } };
+}
+
+/** A single cue is a sentence of its own. */
+function hasSentences(project: Translatable): boolean {
+  return !isRanking(project) && hasTimedSubtitles(project) && (project.subtitleCues ?? []).length > 1;
+}
+
+/** Checked translations, in the order of the entries. Asks only for what is neither known nor in the language already. */
+async function translated(
+  entries: DisplayTextEntry[],
+  target: TranslationTarget,
+  earlier: ReadonlyMap<string, string>,
+  { signal, translate, onProgress }: DisplayTranslateOptions,
+): Promise<string[]> {
+  const known = entries.map(({ text }) =>
+    [earlier.get(text.trim()), text].find(candidate => isTranslationOf(text, candidate, target)),
+  );
+  const pending = entries.filter((_, index) => known[index] === undefined);
+  if (pending.length && !translate) throw new Error('번역 엔진을 연결해주세요.');
+  const cues = pending.map(({ text, start, end }) => ({ text, start, end }));
+  const answers = cues.length ? await translate?.(cues, { target, signal, onProgress }) : [];
+  throwIfAborted(signal, STOPPED);
+  if (answers?.length !== pending.length) throw new Error('제목·자막 번역이 빠졌어요. 다시 번역해주세요.');
+
+  const texts = entries.map((entry, index) => known[index] ?? answers[pending.indexOf(entry)] ?? entry.text);
+  const translations = texts.map((text, id) => ({ id, text }));
+  validateTranslations(
+    { translations },
+    entries.map(({ text }, id) => ({ id, text })),
+    target,
+  );
+  return texts;
+}
+
+/** What a stored translation says, by the texts that it was made from. */
+function earlierTranslations(stored: DisplayTranslation | undefined, target: TranslationTarget): Map<string, string> {
+  if (!isTranslated(stored) || stored.target !== target) return new Map();
+  const { texts, sourceKey } = stored;
+  const sources: { path: string; text: string }[] = [];
+  for (const { path, text } of translatedSources(sourceKey)) {
+    const sentence = sources.at(-1);
+    // A cue without a translation of its own goes on with the sentence before it.
+    if (sentence && texts[path] === undefined) sentence.text += ` ${text.trim()}`;
+    else sources.push({ path, text: text.trim() });
+  }
+  return new Map(sources.map(({ path, text }) => [text, texts[path] ?? '']));
+}

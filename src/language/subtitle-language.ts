@@ -1,0 +1,124 @@
+import type { Project } from '../model/project';
+import type { SubtitleCue } from '../model/transcript';
+import { throwIfAborted } from '../shared/abort';
+import { html, type Markup } from '../shared/html';
+import { latinLetter } from '../shared/script-classes';
+import type { CaptionVisual } from './captions';
+import { hasTimedSubtitles } from './display-texts';
+import type { DisplayTranslateOptions } from './display-translation';
+import { BILINGUAL_SUBTITLES_ENABLED } from './language-policy';
+
+type TextSurface = Pick<CanvasRenderingContext2D, 'font' | 'measureText'>;
+
+/** The lines of a text at a width, in the font that the surface has. */
+export type WrapText = (surface: TextSurface, text: string, width: number) => string[];
+
+export interface BilingualRowOptions {
+  /** Pixels at which the fitting begins. */
+  size: number;
+  /** 700 when absent. */
+  weight?: number;
+  /** Pretendard when absent. */
+  font?: string;
+  maxHeight: number;
+  wrapText: WrapText;
+}
+
+export interface CaptionRows {
+  rows: string[];
+  size: number;
+  lineHeight: number;
+}
+
+const LINE_HEIGHT = 1.35;
+const MAX_TRIES = 24;
+
+/**
+ * The rows of a caption and under them those of its translation, smaller until they fit. No row is ever left out.
+ * Leaves the font of the rows set on the surface.
+ */
+export function bilingualCaptionRows(
+  surface: TextSurface,
+  { captionOriginal, captionTranslation }: Partial<Pick<CaptionVisual, 'captionOriginal' | 'captionTranslation'>>,
+  width: number,
+  { size: firstSize, weight = 700, font = 'Pretendard,sans-serif', maxHeight, wrapText }: BilingualRowOptions,
+): CaptionRows {
+  const lines = [captionOriginal ?? '', captionTranslation ?? ''].filter(Boolean);
+  for (let size = firstSize, tries = 1; ; size *= 0.92, tries++) {
+    surface.font = `${weight} ${size}px ${font}`;
+    const rows = lines.flatMap(line => wrapText(surface, line, width));
+    const lineHeight = size * LINE_HEIGHT;
+    if (rows.length * lineHeight <= maxHeight || tries === MAX_TRIES) return { rows, size, lineHeight };
+  }
+}
+
+// The older English and Korean subtitles. Their Korean lines stay in the projects that have them.
+
+export type SubtitleLanguage = NonNullable<Project['subtitleLanguage']>;
+
+const KOREAN_VERSION = 2;
+
+/** The Korean line that goes with a cue, or with the fixed caption. */
+export function koreanLine(project: Project, cue?: SubtitleCue): string {
+  if (cue?.translationKoVersion === KOREAN_VERSION) return cue.translationKo ?? '';
+  return project.autoSubtitles ? '' : koreanCaption(project);
+}
+
+function koreanCaption({ caption, captionKo, captionKoSource, captionKoVersion }: Project): string {
+  return captionKoVersion === KOREAN_VERSION && captionKoSource === caption ? (captionKo ?? '') : '';
+}
+
+function koreanRows(project: Project): SubtitleCue[] {
+  if (hasTimedSubtitles(project)) return project.subtitleCues ?? [];
+  const { caption = '', captionKoVersion } = project;
+  const translationKo = koreanCaption(project);
+  return [{ start: 0, end: 1, text: caption, translationKo, translationKoVersion: captionKoVersion }];
+}
+
+const lacksKorean = ({ translationKo, translationKoVersion }: SubtitleCue): boolean =>
+  !translationKo || translationKoVersion !== KOREAN_VERSION;
+
+/** False as long as `BILINGUAL_SUBTITLES_ENABLED` is. */
+export function needsSubtitleTranslation(project: Project): boolean {
+  return BILINGUAL_SUBTITLES_ENABLED && project.subtitleLanguage === 'en-ko' && koreanRows(project).some(lacksKorean);
+}
+
+/** A copy in that mode. "original" keeps the Korean lines stored and needs no translator. */
+export async function withSubtitleLanguage<Clip extends Project>(
+  project: Clip,
+  mode: SubtitleLanguage,
+  { signal, translate, onProgress }: DisplayTranslateOptions = {},
+): Promise<Clip> {
+  throwIfAborted(signal, '번역을 중지했어요.');
+  if (mode !== 'en-ko') return { ...project, subtitleLanguage: 'original' };
+  const rows = koreanRows(project);
+  if (!rows.some(({ text }) => latinLetter.test(text))) {
+    throw new Error('영어 자막이 필요해요. 먼저 영어 말소리로 자막을 만들어주세요.');
+  }
+  const missing = rows.filter(lacksKorean);
+  if (!missing.length) return { ...project, subtitleLanguage: mode };
+  if (!translate) throw new Error('번역 엔진을 연결해주세요.');
+
+  const cues = missing.map(({ start, end, text }) => ({ start, end, text }));
+  const answers = await translate(cues, { signal, onProgress });
+  throwIfAborted(signal, '번역을 중지했어요.');
+  if (answers.length !== missing.length) throw new Error('한글 번역 자막이 빠졌어요.');
+  const translated = rows.map(row => ({
+    ...row,
+    translationKo: answers[missing.indexOf(row)] || row.translationKo,
+    translationKoVersion: KOREAN_VERSION,
+  }));
+  if (hasTimedSubtitles(project)) return { ...project, subtitleLanguage: mode, subtitleCues: translated };
+  return {
+    ...project,
+    subtitleLanguage: mode,
+    captionKo: translated[0]?.translationKo,
+    captionKoSource: project.caption,
+    captionKoVersion: KOREAN_VERSION,
+  };
+}
+
+export function subtitleLanguageOptions(mode: SubtitleLanguage = 'original'): Markup {
+  return html`<option value="original" ${mode !== 'en-ko' && html`selected`}>원문만 · 영어 영상은 영어</option
+    ><option value="en-ko" ${mode === 'en-ko' && html`selected`}>영어·한글 함께</option>`;
+}

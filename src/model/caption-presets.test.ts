@@ -1,0 +1,69 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+
+const KEY = 'kovimbra-custom-templates-v1';
+const colors = { background: '#ABCDEF', foreground: '#ffffff', accent: '#b8f17f' };
+const stored = () => JSON.parse(localStorage.getItem(KEY) ?? '[]') as { id: string }[];
+const template = (id: string, layout: object = colors, name = '내 것') => ({ id, name, layout });
+
+let windows = 0;
+
+/** The catalogue as a window has it that opens now: another address is another module. */
+function openWindow(): Promise<typeof import('./caption-presets')> {
+  windows += 1;
+  return import(/* @vite-ignore */ `./caption-presets.ts?window=${windows}`);
+}
+
+beforeEach(() => localStorage.clear());
+afterEach(() => vi.restoreAllMocks());
+
+test('every style has a template, and the own ones stand before the graphic ones', async () => {
+  localStorage.setItem(
+    KEY,
+    JSON.stringify([
+      template('custom-1', { ...colors, kind: 'graphic' }),
+      template('custom-2', { ...colors, accent: 'red' }),
+      template('custom-3', colors, ''),
+      template('kinetic-2'),
+      null,
+    ]),
+  );
+  const { captionPreset, orderedTemplates } = await openWindow();
+  const ids = [undefined, '', 'custom-lost', 'impact', 'comment', 'minimal'].map(style => captionPreset(style).id);
+  expect(ids).toEqual(['kinetic', 'kinetic', 'kinetic', 'kinetic', 'fieldnote', 'frame']);
+  const order = orderedTemplates().map(({ id }) => id);
+  expect(order).toHaveLength(15);
+  expect(order.slice(6, 9)).toEqual(['layout-paper', 'custom-1', 'kinetic']);
+});
+
+test('a damaged list leaves the built-in templates', async () => {
+  localStorage.setItem(KEY, '{');
+  expect((await openWindow()).captionPresets).toHaveLength(14);
+});
+
+test('a new template is stored before it is listed, beside those of other windows', async () => {
+  const one = await openWindow();
+  const other = await openWindow();
+  const first = one.createCustomTemplate({ name: ` ${'가'.repeat(39)}😱 `, ...colors });
+  expect(first.name).toBe('가'.repeat(39));
+  expect(first.layout).toEqual({ kind: 'plain', ...colors });
+  const second = other.createCustomTemplate({ name: '둘째', ...colors });
+  expect(stored().map(({ id }) => id)).toEqual([first.id, second.id]);
+  expect(other.captionPreset(first.id).name).toBe(first.name);
+
+  vi.spyOn(Storage.prototype, 'setItem').mockImplementation(() => {
+    throw new Error('full');
+  });
+  expect(() => one.createCustomTemplate({ name: '셋째', ...colors })).toThrow('full');
+  expect(one.captionPresets.some(({ name }) => name === '셋째')).toBe(false);
+});
+
+test('a form with a fault gets its sentence, and the 21st template too', async () => {
+  const { createCustomTemplate } = await openWindow();
+  expect(() => createCustomTemplate({ name: ' ', ...colors })).toThrow('템플릿 이름을 입력해주세요.');
+  expect(() => createCustomTemplate({ name: '하나', ...colors, accent: '#abc' })).toThrow(
+    '올바른 색상을 선택해주세요.',
+  );
+  for (let count = 0; count < 20; count++) createCustomTemplate({ name: '하나', ...colors });
+  expect(() => createCustomTemplate({ name: '하나', ...colors })).toThrow('최대 20개');
+  expect(stored()).toHaveLength(20);
+});

@@ -1,0 +1,66 @@
+import type { OutputOwner } from './editor-output';
+import type { Project } from './project';
+
+/** What decides how a short looks and sounds. Nothing else makes a finished file stale. */
+export const EDITOR_RENDER_FIELDS = [
+  'dubbing',
+  'bgm',
+  'kind',
+  'title',
+  'start',
+  'end',
+  'caption',
+  'headline',
+  'style',
+  'ratio',
+  'fit',
+  'videoScale',
+  'channelName',
+  'cuts',
+  'blurBoxes',
+  'autoSubtitles',
+  'hideSubtitles',
+  'subtitleCues',
+  'captionEmphasis',
+  'captionEmphasisColor',
+  'captionKeywords',
+  'textStyle',
+  'subtitleLanguage',
+  'captionKo',
+  'captionKoSource',
+  'captionKoVersion',
+  'outputLanguage',
+  'displayTranslation',
+  'autoSilence',
+  'silenceAnalysis',
+  'endFrameHoldSeconds',
+  'clockMode',
+  'showCenterClock',
+  'showSegmentLevel',
+  'segmentLevelStyle',
+  'segmentLevelCustom',
+  'showReinterpretation',
+  'reinterpretationNote',
+  'segmentCopy',
+  'segmentCopyMode',
+] as const satisfies readonly (keyof Project)[];
+
+/** Two projects that render the same have the same key. Stored outputs hold it, so its form never changes. */
+export function editorRenderKey(project: Partial<Project>): string {
+  return JSON.stringify(sorted(Object.fromEntries(EDITOR_RENDER_FIELDS.map(field => [field, project[field]]))));
+}
+
+/** The owner as the text by which outputs are found. */
+export function editorOwnerKey(owner: OutputOwner): string {
+  return JSON.stringify(
+    owner.kind === 'batch-clip' ? ['batch-clip', owner.batchId, owner.clipId] : ['project', owner.projectId],
+  );
+}
+
+/** Keys by character code, at every depth. */
+function sorted(value: unknown): unknown {
+  if (Array.isArray(value)) return value.map(sorted);
+  if (typeof value !== 'object' || value === null) return value;
+  const entries = Object.entries(value).sort(([a], [b]) => (a < b ? -1 : 1));
+  return Object.fromEntries(entries.map(([key, child]) => [key, sorted(child)]));
+}

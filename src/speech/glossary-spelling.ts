@@ -1,0 +1,196 @@
+/** Recognition hears names and products as other syllables, as several words, or half in Latin letters. */
+
+import {
+  countNonZeroConsonants,
+  decomposeJamo,
+  fixKoreanParticleAfterNoun,
+  PARTICLES,
+  phoneticJamoSimilarity,
+  splitTrailingKoreanParticle,
+} from './korean-text';
+
+/** Mishearings that need no glossary. */
+const REPAIRS: [pattern: RegExp, text: string][] = [
+  [/지금까지\s+([가-힣]{2,6})\s+mi(?![a-z])\s*보겠습니다/gi, '지금까지 $1였습니다'],
+  [/(?:암암|알암|아람)\s*설정/g, '알림 설정'],
+  [/(무기|유기|혼합)\s*[좌자]차(?:\s+nt(?![a-z]))?/gi, '$1자차'],
+  [/([가-힣])\s+(이에요|예요|거든요|잖아요)(?=[.!?,\s]|$)/g, '$1$2'],
+];
+
+const PARTICLE_AT_END = `(?:(${PARTICLES})(?![가-힣]))?`;
+const HALF_LATIN = new RegExp(`([a-z]{3,})\\s+([가-힣]{2,6}?)(${PARTICLES})?(?![가-힣])`, 'gi');
+/** With the least similarity of what stands before "nt". */
+const TRAILING_NT: [pattern: RegExp, similarity: number][] = [
+  [new RegExp(`([가-힣]{1,4}\\s+[가-힣]{1,4})\\s+nt${PARTICLE_AT_END}(?![a-z])`, 'gi'), 0.85],
+  [new RegExp(`([가-힣]{2,6})\\s+nt${PARTICLE_AT_END}(?![a-z])`, 'gi'), 0.88],
+];
+const LAST_WORD = /^([가-힣]+)([.!?~,·)]*)$/;
+
+/** Letters with which a Latin spelling of a syllable can begin, by the syllable's first consonant. */
+const LATIN_INITIALS: Record<string, string> = {
+  ㄱ: 'gkcq',
+  ㄲ: 'gkcq',
+  ㄴ: 'nk',
+  ㄷ: 'dt',
+  ㄸ: 'dt',
+  ㄹ: 'rl',
+  ㅁ: 'm',
+  ㅂ: 'bvp',
+  ㅃ: 'bvp',
+  ㅅ: 'sc',
+  ㅆ: 'sc',
+  ㅇ: 'aeiouwy',
+  ㅈ: 'jzgx',
+  ㅉ: 'jzg',
+  ㅊ: 'ct',
+  ㅋ: 'kcq',
+  ㅌ: 't',
+  ㅍ: 'pf',
+  ㅎ: 'hfw',
+};
+
+/** The text with near misses of the terms written as the terms. */
+export function snapGlossaryLoanwordOrthography(text: string, glossary: string[]): string {
+  const repaired = REPAIRS.reduce((result, [pattern, replacement]) => result.replace(pattern, replacement), text);
+  const terms = glossary.map(term => term.trim().split(/\s+/));
+  const phrases = terms.filter(words => words.every(word => /^[가-힣]{2,8}$/.test(word)));
+  const longestFirst = [3, 2].flatMap(count => phrases.filter(({ length }) => length === count));
+  const words = new Set(terms.flat().filter(word => /^[가-힣]{3,12}$/.test(word) && countNonZeroConsonants(word) >= 2));
+  return [...words].reduce(snapWord, longestFirst.reduce(snapPhrase, repaired));
+}
+
+/**
+ * The particle with which `term` stands for `spoken`, empty without one; nothing when `spoken` is no spelling of it.
+ * Spellings have at most `slack` syllables more or less than the term.
+ * A last syllable can be a particle or belong to the noun: the closer reading counts. The term itself under another
+ * particle stays what it is, because titles bring their particles into the glossary.
+ */
+export function particleAsTerm(
+  spoken: string,
+  term: string,
+  slack: number,
+  accepts: (spelling: string, similarity: number) => boolean,
+): string | undefined {
+  const [best] = readingsOf(spoken)
+    .filter(({ stem }) => lengthsDiffer(stem, term) <= slack)
+    .map(reading => ({ ...reading, similarity: phoneticJamoSimilarity(term, reading.stem) }))
+    .filter(({ stem, similarity }) => accepts(stem, similarity))
+    .sort((a, b) => b.similarity - a.similarity);
+  if (!best || (best.similarity < 1 && stemOf(spoken) === stemOf(term))) return undefined;
+  return fixKoreanParticleAfterNoun(term, best.particle);
+}
+
+function readingsOf(word: string): { stem: string; particle: string }[] {
+  const split = splitTrailingKoreanParticle(word);
+  return [{ stem: word, particle: '' }, ...(split ? [split] : [])];
+}
+
+const stemOf = (word: string) => splitTrailingKoreanParticle(word)?.stem ?? word;
+const lengthsDiffer = (a: string, b: string) => Math.abs(a.length - b.length);
+
+/** A term of two or three words, which may have been heard as fewer. */
+function snapPhrase(text: string, words: string[]): string {
+  const term = words.join('');
+  const phrase = words.join(' ');
+  const windows = words.length === 3 ? [3, 2] : [2];
+  return windows.reduce((current, size) => {
+    // Two words of a phrase that is complete already would be taken for the whole.
+    const tokens = size < words.length ? new RegExp(`${words.join('\\s+')}\\S*|\\S+`, 'g') : /\S+/g;
+    return joinTokens(current.match(tokens) ?? [], [size], ({ heads, last }) => {
+      if (!heads.every(head => /^[가-힣]{2,8}$/.test(head))) return undefined;
+      const isMiddleHeard = size === 3 && heads[1] === words[1];
+      const threshold = words.length === 2 ? 0.82 : isMiddleHeard ? 0.68 : 0.72;
+      const particle = particleAsTerm(
+        heads.join('') + last,
+        term,
+        2,
+        (spelling, similarity) => spelling[0] === term[0] && similarity >= threshold,
+      );
+      return particle === undefined ? undefined : phrase + particle;
+    });
+  }, text);
+}
+
+/** Goes through the tokens and writes those that `join` takes together as one, trying the window sizes in their order. */
+function joinTokens(
+  tokens: string[],
+  sizes: number[],
+  join: (window: { heads: string[]; last: string }) => string | undefined,
+): string {
+  const written: string[] = [];
+  for (let index = 0; index < tokens.length; ) {
+    let taken = 1;
+    let text = tokens[index] ?? '';
+    for (const size of sizes) {
+      const heads = tokens.slice(index, index + size - 1);
+      const [, last, tail = ''] = tokens[index + size - 1]?.match(LAST_WORD) ?? [];
+      const joined = last && join({ heads, last });
+      if (!joined) continue;
+      taken = size;
+      text = joined + tail;
+      break;
+    }
+    written.push(text);
+    index += taken;
+  }
+  return written.join(' ');
+}
+
+function snapWord(text: string, term: string): string {
+  const isLong = term.length >= 4;
+  const whole = isLong ? mergeSplitGlossaryTokens(snapLatin(text, term), term) : text;
+  return whole.replace(/[가-힣]+/g, run => {
+    if (run.length < 3 || run.length > 14) return run;
+    const particle = particleAsTerm(run, term, 1, (spelling, similarity) => {
+      if (spelling.length === term.length) {
+        return (isLong || spelling[0] === term[0]) && similarity >= (isLong ? 0.87 : 0.88);
+      }
+      return isLong && spelling.length >= 4 && similarity >= 0.88;
+    });
+    return particle === undefined ? run : term + particle;
+  });
+}
+
+function snapLatin(text: string, term: string): string {
+  const withParticle = (particle = '') => term + fixKoreanParticleAfterNoun(term, particle);
+  const initials = LATIN_INITIALS[decomposeJamo(term).charAt(0)] ?? '';
+  const spelledOut = text.replace(HALF_LATIN, (match: string, latin: string, ending: string, particle?: string) => {
+    const isTerm = term.length > ending.length && term.endsWith(ending);
+    return isTerm && initials.includes(latin.charAt(0).toLowerCase()) ? withParticle(particle) : match;
+  });
+  return TRAILING_NT.reduce(
+    (current, [pattern, threshold]) =>
+      current.replace(pattern, (match: string, spoken: string, particle?: string) => {
+        const plain = spoken.replace(/\s+/g, '');
+        const isTerm = [
+          { spelling: plain, least: threshold },
+          { spelling: `${plain}엔트`, least: 0.72 },
+        ].some(
+          ({ spelling, least }) =>
+            lengthsDiffer(spelling, term) <= 1 && phoneticJamoSimilarity(term, spelling) >= least,
+        );
+        return isTerm ? withParticle(particle) : match;
+      }),
+    spelledOut,
+  );
+}
+
+/** The text with the term in one word where it was heard as two or three. */
+export function mergeSplitGlossaryTokens(text: string, term: string): string {
+  return joinTokens(text.split(' '), [3, 2], ({ heads, last }) => {
+    const parts = [...heads.map(head => head.replace(/[.!?~,]+$/, '')), last];
+    if (!parts.slice(0, -1).every(part => /^[가-힣]{1,6}$/.test(part))) return undefined;
+    // A word before or after the term, such as "그", must not vanish in it.
+    const isCloserWithoutOne = (similarity: number) =>
+      [parts.slice(1), parts.slice(0, -1)]
+        .flatMap(rest => readingsOf(rest.join('')))
+        .some(({ stem }) => phoneticJamoSimilarity(term, stem) >= similarity);
+    const particle = particleAsTerm(
+      parts.join(''),
+      term,
+      1,
+      (_, similarity) => similarity >= 0.86 && !isCloserWithoutOne(similarity),
+    );
+    return particle === undefined ? undefined : term + particle;
+  });
+}

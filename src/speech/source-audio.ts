@@ -1,0 +1,22 @@
+/** Samples per second of all sound that is analysed as speech. */
+export const SPEECH_RATE = 16000;
+
+/**
+ * The whole sound of a source, every channel, at the given rate. A source without sound, or of a format that the
+ * platform can't read, fails with an `EncodingError`.
+ */
+export async function decodeAudio(source: Blob, sampleRate = SPEECH_RATE): Promise<AudioBuffer> {
+  // An offline graph holds no sound card, so there is nothing to close.
+  const decoder = new OfflineAudioContext(1, 1, sampleRate);
+  return decoder.decodeAudioData(await source.arrayBuffer());
+}
+
+/** One channel at 16 kHz. */
+export async function speechSamples(audio: AudioBuffer): Promise<Float32Array<ArrayBuffer>> {
+  if (audio.numberOfChannels === 1 && audio.sampleRate === SPEECH_RATE) return audio.getChannelData(0);
+  const graph = new OfflineAudioContext(1, Math.ceil(audio.duration * SPEECH_RATE), SPEECH_RATE);
+  const player = new AudioBufferSourceNode(graph, { buffer: audio });
+  player.connect(graph.destination);
+  player.start();
+  return (await graph.startRendering()).getChannelData(0);
+}

@@ -1,0 +1,39 @@
+import { expect, test, vi } from 'vitest';
+import { localModelFetch } from './local-fetch';
+import { openEmbedder, openRecogniser } from './speech-models';
+
+vi.setConfig({ testTimeout: 90_000 });
+
+const samples = new Float32Array(10 * 16_000);
+
+test('the recogniser finds out the language and cuts Japanese into words', async () => {
+  const recogniser = await openRecogniser(undefined, 'hears-japanese');
+  const words = await recogniser.recognise(samples, 'auto');
+  await recogniser.dispose();
+  expect(words).toEqual([
+    { text: '今日は', timestamp: [0.5, 1.1] },
+    { text: 'いい天気', timestamp: [1.1, 2] },
+  ]);
+});
+
+test('no speech gives no words, and a sound that is too long is refused, not cut', async () => {
+  const recogniser = await openRecogniser(undefined, 'hears-nothing');
+  expect(await recogniser.recognise(samples, 'korean')).toEqual([]);
+  await expect(recogniser.recognise(new Float32Array(31 * 16_000), 'korean')).rejects.toThrow(RangeError);
+});
+
+test('a model that is not installed is named', async () => {
+  const missing = ' 모델이 아직 설치되지 않았어요. 모델을 모두 내려받은 뒤 다시 시도해주세요.';
+  await expect(openRecogniser(undefined, 'nowhere')).rejects.toThrow(`음성 인식${missing}`);
+  await expect(openEmbedder(undefined, 'nowhere')).rejects.toThrow(`대본 의미 분석${missing}`);
+});
+
+test('nothing leaves the app', async () => {
+  const elsewhere = '설치된 AI 모델만 사용합니다.';
+  await expect(localModelFetch('https://example.com/config.json')).rejects.toThrow(elsewhere);
+  await expect(localModelFetch(new Request('//example.com/'))).rejects.toThrow(elsewhere);
+  const sending = 'AI 분석 자료는 외부로 보내지 않습니다.';
+  await expect(localModelFetch('/models/', { method: 'post' })).rejects.toThrow(sending);
+  await expect(localModelFetch(new Request('/models/', { method: 'PUT' }))).rejects.toThrow(sending);
+  expect((await localModelFetch('/models/hears-nothing/config.json')).ok).toBe(true);
+});

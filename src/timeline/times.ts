@@ -1,0 +1,18 @@
+import type { TimeSpan } from '../model/ranges';
+
+/** The nearest tenth, a half going up: 0.35 becomes 0.4, where `toFixed` says 0.3. */
+export const tenth = (seconds: number): number => Math.round(10 * seconds) / 10;
+
+export const thousandth = (seconds: number): number => Math.round(1000 * seconds) / 1000;
+
+/** The lower bound holds where the two cross. */
+export const clamp = (value: number, low: number, high: number): number => Math.max(low, Math.min(high, value));
+
+/** Seconds that two spans share; below 0 the time between them. */
+export const overlapSeconds = (a: TimeSpan, b: TimeSpan): number => Math.min(a.end, b.end) - Math.max(a.start, b.start);
+
+/** A tenth of a second, the least that a short keeps: differences of tenths can come out a hair below it. */
+export const SHORTEST_SECONDS = 0.1 - 1e-6;
+
+/** The longest short, in seconds. */
+export const LONGEST_SECONDS = 60;

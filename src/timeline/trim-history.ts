@@ -1,0 +1,77 @@
+import { MAX_SOURCE_SECONDS } from '../bridge/media-limits';
+import type { TrimHistory, TrimSnapshot } from '../model/ranges';
+import { isRecord } from '../shared/text';
+import { keptSeconds } from './kept-time';
+import { thousandth } from './times';
+
+/** Steps that are kept each way. */
+const MAX_STEPS = 50;
+
+/** The trim state of a project, which has all the fields of a snapshot. */
+export function trimSnapshot(project: TrimSnapshot): TrimSnapshot {
+  const { autoSilence, silenceAnalysis, manualSelectionId, cuts, subtitleCues } = project;
+  return {
+    ...inThousandths(project),
+    ...(typeof autoSilence === 'boolean' && { autoSilence }),
+    ...(silenceAnalysis && { silenceAnalysis: structuredClone(silenceAnalysis) }),
+    ...(typeof manualSelectionId === 'string' && { manualSelectionId }),
+    ...(cuts?.length && { cuts: cuts.map(inThousandths) }),
+    ...(Array.isArray(subtitleCues) && { subtitleCues: structuredClone(subtitleCues) }),
+  };
+}
+
+/** A stored history without its broken steps. */
+export function trimHistory(stored: unknown): TrimHistory {
+  const steps = (list: unknown) => (Array.isArray(list) ? list.filter(isSnapshot) : []);
+  const { past, future } = isRecord(stored) ? stored : {};
+  return {
+    past: steps(past).slice(-MAX_STEPS).map(trimSnapshot),
+    future: steps(future).slice(0, MAX_STEPS).map(trimSnapshot),
+  };
+}
+
+/** The very same history when nothing changed; otherwise there is nothing left to redo. */
+export function recordTrim(history: TrimHistory, before: TrimSnapshot, after: TrimSnapshot): TrimHistory {
+  if (JSON.stringify(before) === JSON.stringify(after)) return history;
+  return { past: [...history.past, trimSnapshot(before)].slice(-MAX_STEPS), future: [] };
+}
+
+export interface TrimStep {
+  /** To be applied. */
+  value: TrimSnapshot;
+  history: TrimHistory;
+}
+
+/** Nothing when there is no step to take. */
+export function undoTrim({ past, future }: TrimHistory, current: TrimSnapshot): TrimStep | undefined {
+  const value = past.at(-1);
+  return value && { value, history: { past: past.slice(0, -1), future: [current, ...future].slice(0, MAX_STEPS) } };
+}
+
+export function redoTrim({ past, future }: TrimHistory, current: TrimSnapshot): TrimStep | undefined {
+  const [value, ...rest] = future;
+  return value && { value, history: { past: [...past, current].slice(-MAX_STEPS), future: rest } };
+}
+
+const inThousandths = ({ start, end }: { start: number; end: number }) => ({
+  start: thousandth(start),
+  end: thousandth(end),
+});
+
+function isSnapshot(value: unknown): value is TrimSnapshot {
+  if (!isSpan(value) || value.start < 0 || value.end > MAX_SOURCE_SECONDS + 0.001) return false;
+  const { start, end, cuts } = value as { start: number; end: number; cuts?: unknown };
+  if (cuts === undefined) return end - start <= 60.01;
+  if (!Array.isArray(cuts) || cuts.length > 300) return false;
+  const areInside = cuts.every(cut => isSpan(cut) && cut.start >= start - 0.001 && cut.end <= end + 0.001);
+  return areInside && keptSeconds({ start, end, cuts }) <= 60.01;
+}
+
+function isSpan(value: unknown): value is { start: number; end: number } {
+  return (
+    isRecord(value) &&
+    Number.isFinite(value.start) &&
+    Number.isFinite(value.end) &&
+    Number(value.end) > Number(value.start)
+  );
+}
