@@ -23,6 +23,13 @@ async function pick(page: Page, path: string): Promise<void> {
   await (await chooser).setFiles(path);
 }
 
+/** Picks a video and goes back from the editor, in which it opens. */
+async function add(page: Page, path: string): Promise<void> {
+  await pick(page, path);
+  await page.click('#editor [data-edit="close"]');
+  await page.waitForSelector('#editor', { state: 'hidden' });
+}
+
 const toast = (page: Page) => page.innerText('#toast');
 const titles = (page: Page) => page.locator('.card b').allInnerTexts();
 
@@ -90,8 +97,7 @@ test('a full store says so and keeps neither half of a project', async () => {
   const devtools = await device.newCDPSession(page);
   const { origin } = new URL(page.url());
   await devtools.send('Storage.overrideQuotaForOrigin', { origin, quotaSize: 10_000_000 });
-  await pick(page, fileOf('first.mp4', 1000));
-  await page.waitForSelector('.card');
+  await add(page, fileOf('first.mp4', 1000));
   await pick(page, fileOf('too-much.mp4', 50_000_000));
   await expect.poll(() => toast(page)).toBe('파일을 저장할 수 없어요. 브라우저 저장 공간을 확인해주세요.');
   await devtools.send('Storage.overrideQuotaForOrigin', { origin });
@@ -132,7 +138,7 @@ test('the search takes letters in their order and composes Hangul', async () => 
   const page = await openStudio(visitor);
   for (const name of ['ABC 한강.mp4', '바다 <b>.mp4']) {
     writeFileSync(join(folder, name.replace(/[<>]/g, '_')), 'film');
-    await pick(page, join(folder, name.replace(/[<>]/g, '_')));
+    await add(page, join(folder, name.replace(/[<>]/g, '_')));
     await expect.poll(() => titles(page)).toContain(name.replace(/[<>]/g, '_').replace('.mp4', ''));
   }
   const search = page.locator('#project-search');

@@ -1,4 +1,5 @@
-import type { GenerateRequest, OnDeviceLlmPlugin } from '../../src/bridge/plugins';
+import type { OnDeviceLlmPlugin } from '../../src/bridge/plugins';
+import { answer } from '../language/device-model';
 import { download, type Inside, type Native, PhoneError } from './plugin';
 
 const plugin = 'OnDeviceLlm';
@@ -10,6 +11,14 @@ export function languageModel(inside: Inside): Native<OnDeviceLlmPlugin> {
   let downloading: { stop: AbortController; done: Promise<void> } | undefined;
   const answers = new Map<string, AbortController>();
   let inMemory = false;
+
+  /** The model does one thing at a time: what frees or deletes it waits for the answer that it writes. */
+  let last: Promise<unknown> = Promise.resolve();
+  function inTurn<Result>(work: () => Promise<Result>): Promise<Result> {
+    const turn = last.then(work);
+    last = turn.catch(() => undefined);
+    return turn;
+  }
 
   /** Bytes of the model on the phone; a restart finds them again. */
   const storedBytes = async () => Number((await inside.memory.read(plugin)) ?? 0);
@@ -24,6 +33,10 @@ export function languageModel(inside: Inside): Native<OnDeviceLlmPlugin> {
       requiredFreeBytes: 3 * gibibyte,
       freeBytes: inside.storageFull ? 0 : 24 * gibibyte,
       expectedBytes,
+      downloading: Boolean(downloading),
+      installedBytes: installed ? expectedBytes : 0,
+      totalRamBytes: 8 * gibibyte,
+      lowRamDevice: false,
     };
   }
 
@@ -61,44 +74,40 @@ export function languageModel(inside: Inside): Native<OnDeviceLlmPlugin> {
     async deleteModel() {
       downloading?.stop.abort();
       await downloading?.done.catch(() => undefined);
-      inMemory = false;
-      await inside.memory.write(plugin, 0);
+      await inTurn(async () => {
+        inMemory = false;
+        await inside.memory.write(plugin, 0);
+      });
     },
 
     async generate(request) {
       const { requestId } = request;
-      if ((await storedBytes()) !== expectedBytes) throw new PhoneError('폰 AI 모델이 없어요.', 'MODEL_MISSING');
       const stop = new AbortController();
       const begun = performance.now();
       answers.set(requestId, stop);
-      try {
+      const refuseCancelled = () => {
+        if (stop.signal.aborted) throw new PhoneError('생성을 취소했어요.', 'CANCELLED');
+      };
+      const write = async () => {
+        refuseCancelled();
+        if ((await storedBytes()) !== expectedBytes) throw new PhoneError('폰 AI 모델이 없어요.', 'MODEL_MISSING');
         for (const phase of inMemory ? ['generating'] : ['loading', 'generating']) {
           const elapsedMs = Math.round(performance.now() - begun);
           inside.emit(plugin, 'generateProgress', { requestId, phase, elapsedMs, tokens: 0 });
           await new Promise(resolve => setTimeout(resolve, inside.downloadSeconds * 100));
-          if (stop.signal.aborted) throw new PhoneError('생성을 취소했어요.', 'CANCELLED');
+          refuseCancelled();
         }
         inMemory = !request.unloadAfter;
         return { requestId, content: answer(request) };
-      } finally {
-        answers.delete(requestId);
-      }
+      };
+      return inTurn(write).finally(() => answers.delete(requestId));
     },
     async cancelGenerate({ requestId }) {
       answers.get(requestId)?.abort();
     },
-    async unload() {
-      inMemory = false;
-    },
+    unload: () =>
+      inTurn(async () => {
+        inMemory = false;
+      }),
   };
-}
-
-/** No thinking happens here: the last sentence of the prompt comes back, at most `maxTokens` words of it. */
-function answer({ userPrompt, maxTokens }: GenerateRequest): string {
-  const sentence =
-    userPrompt
-      .trim()
-      .split(/\n+|(?<=[.!?])\s+/)
-      .at(-1) ?? '';
-  return sentence.split(/\s+/).slice(0, maxTokens).join(' ');
 }

@@ -8,7 +8,7 @@ const totalFiles = 9;
 
 /** The phone's own voice: always there. */
 export function onDeviceTts(): Native<OnDeviceTtsPlugin> {
-  return { synthesize };
+  return { synthesize: async request => synthesize(request) };
 }
 
 /** The studio voice: its model is fetched on first use. */
@@ -37,7 +37,7 @@ export function supertonicTts(inside: Inside): Native<SupertonicTtsPlugin> {
 }
 
 /** One sound track of all kept segments joined end to end; the cues are in seconds of the source. */
-async function synthesize({ speaker, cuts }: SpeechRequest): Promise<SpeechReply> {
+export function synthesize({ speaker, cuts }: SpeechRequest): SpeechReply {
   if (!cuts.some(({ texts }) => texts.length > 0)) throw new PhoneError('읽을 대본이 없어요.', 'NO_TEXT');
   const cues: SpeechReply['cues'] = [];
   const spoken: SpeechReply['cues'] = [];

@@ -21,15 +21,11 @@ import type {
   SegmentCopyMode,
 } from '../trimmer/audio-trimmer';
 import type { Speech } from '../trimmer/waveform-recommendations';
-import type {
-  Editable,
-  EditorContext,
-  EditorPreview,
-  EditorTab,
-  RangePreview,
-  SubtitleEditorDialog,
-  TranscriptTrimmer,
-} from './contract';
+import type { Editable, EditorContext, EditorTab } from './contract';
+import type { RangePreview } from './range-preview';
+import type { SubtitleEditorDialog } from './subtitle-dialog-ui';
+import type { TranscriptTrimmer } from './transcript-trimmer';
+import type { EditorPreview } from './zoom-viewer';
 
 /**
  * The open editor. `session` makes this one record, and every module gets it handed in: nothing else remembers
@@ -50,6 +46,8 @@ export interface EditorState
 /** The project, the dialog, and what all of it hangs on. */
 export interface Opened extends Pick<EditorContext, 'icon' | 'toast' | 'formatDuration' | 'save'> {
   readonly context: EditorContext;
+  /** Opens an editor in place of this one, once it has closed. */
+  openEditor(project: Editable, context: EditorContext): Promise<unknown>;
   /** The working copy. It is changed in place and never exchanged. */
   readonly p: Editable;
   /** `p` as JSON text when it was last stored, and when it was opened. */
@@ -144,12 +142,10 @@ export interface BlurDrag {
 
 export interface Exporting {
   exporting: boolean;
-  /** Belongs to one run until its clean-up has ended; no other run begins before. Aborted: it was cancelled. */
+  /** The run under way. When it aborts, everything that it took goes back at once. */
   exportRun?: AbortController;
-  recorder?: MediaRecorder;
   /** Made by the first export and kept, because the sound of a video can be tapped only once. */
   audio?: EditorAudioGraph;
-  frameId?: number;
   /** The file on the result sheet. */
   exportURL?: string;
   exportRecord?: EditorOutput;
@@ -303,9 +299,8 @@ export interface CoreCalls {
   /** Mounts the list of subtitle lines anew. */
   showTranscript(): void;
 
-  /** Writes `p` into the collected range that it edits. */
-  syncActiveSelection(): void;
-  renderManualQueue(): void;
+  /** Writes `p` into the collected range that it edits. Answers the sentence that says why it can't be taken as it is. */
+  syncActiveSelection(): string | undefined;
   selectManualRange(index: number): void;
   addManualRange(): void;
   removeManualRange(index: number): void;

@@ -24,6 +24,9 @@ export interface PlanRequest {
   plannerPolicy?: PlannerPolicy;
 }
 
+/** What a planner gets of a source. Words and their times stay on the device and come back in the subtitles. */
+export type PlanInput = Pick<PlanRequest, 'duration' | 'count' | 'length' | 'language' | 'segments'>;
+
 /** A numbered window of a transcript that a planner may pick. */
 export interface PlanCandidate {
   /** From 1, with gaps where candidates were filtered out. */

@@ -1,5 +1,6 @@
 import { html } from '../shared/html';
 import { type ClickRow, type DispatchTable, onAction, onHook, openRoute } from './dispatch';
+import { launchEditor, startSample } from './editor-launch';
 import { goBack } from './history';
 import { pickFile } from './import-files';
 import { aboutSheet, confirmSheet, guideSheet, installApp, licensesSheet, storageSheet } from './info-sheets';
@@ -14,6 +15,7 @@ import { toast } from './toast';
 const navigationClicks: ClickRow[] = [onAction('nav-back', goBack), onHook('data-route', openRoute)];
 
 const projectClicks: ClickRow[] = [
+  onHook('data-project', openProject),
   onHook('data-delete', askToDeleteProject),
   onHook('data-confirm-delete', (id, button) => whileBusy(button, () => deleteProject(id))),
 ];
@@ -24,6 +26,7 @@ const generalClicks: ClickRow[] = [
   onAction('sheet-back', stepBackOrClose),
   onAction('close-sheet', () => closeSheet({ discardChain: true })),
   onAction('upload', () => pickFile()),
+  onAction('sample', () => startSample()),
   onAction('guide', () => guideSheet()),
   onAction('storage', storageSheet),
   onAction('install', installApp),
@@ -74,6 +77,11 @@ async function whileBusy(button: HTMLElement, work: () => Promise<void>): Promis
   } finally {
     button.toggleAttribute('disabled', false);
   }
+}
+
+function openProject(id: string): void {
+  const project = state.projects.find(entry => entry.id === id);
+  if (project) void launchEditor(project);
 }
 
 function askToDeleteProject(id: string): void {

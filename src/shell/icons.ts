@@ -44,6 +44,7 @@ const drawings = {
   clock: html`<circle cx="12" cy="12" r="8.5"/><path d="M12 7v5l3.3 2"/>`,
   external: html`<path d="M10.5 5H6.5A1.5 1.5 0 0 0 5 6.5v11A1.5 1.5 0 0 0 6.5 19h11a1.5 1.5 0 0 0 1.5-1.5v-4M14 4.5h5.5V10M19.5 4.5 11.5 12.5"/>`,
   caption: html`<rect x="3.5" y="5.5" width="17" height="13" rx="2.8"/><path d="M7 14.5h5.5M15.5 14.5H17"/>`,
+  text: html`<path d="M5 6.5h14M12 6.5v12"/>`,
   crop: html`<path d="M7 3v14h14M3 7h14v14"/>`,
   volume: html`${speaker}<path d="M15.2 9.3a4 4 0 0 1 0 5.4M18 6.7a7.8 7.8 0 0 1 0 10.6"/>`,
   mute: html`${speaker}<path d="m15.5 9.5 5 5M20.5 9.5l-5 5"/>`,

@@ -4,10 +4,9 @@ import type { SharedVideo } from '../bridge/native-platform';
 import { saveOutput } from '../bridge/output';
 import type { Project } from '../model/project';
 import { messageOf, withoutExtension } from '../shared/text';
-import { go } from './history';
+import { launchEditor } from './editor-launch';
 import { newProject, saveProjectWithVideo } from './projects';
 import { closeSheet } from './sheet';
-import { state } from './state';
 import { toast } from './toast';
 import { linksIn, parseYoutube } from './video-links';
 
@@ -30,7 +29,7 @@ function chooseFiles(accept: string, multiple = false): Promise<File[]> {
 const isVideo = (file: File, names: RegExp) =>
   file.size > 0 && (file.type.startsWith('video/') || names.test(file.name));
 
-/** Lets the creator pick one video, which becomes a new project with the given template. */
+/** Lets the creator pick one video, which becomes a new project with the given template and opens in the editor. */
 export async function pickFile(style?: string): Promise<void> {
   const [file] = await chooseFiles('video/mp4,video/quicktime,video/webm,.mov,.mp4,.webm');
   if (!file) return;
@@ -38,18 +37,16 @@ export async function pickFile(style?: string): Promise<void> {
   if (!isVideo(file, /\.(mp4|mov|webm)$/i)) return toast('MP4, MOV 또는 WebM 영상 파일을 선택해주세요.');
   closeSheet();
   toast('영상을 내 기기에 준비하고 있어요…');
+  let project: Project;
   try {
-    await saveProjectWithVideo({ ...newProject('file', style), title: titleOf(file.name), caption: '' }, file);
+    project = await saveProjectWithVideo(
+      { ...newProject('file', style), title: titleOf(file.name), caption: '' },
+      file,
+    );
   } catch (error) {
     return toast(messageOf(error, '파일을 저장할 수 없어요. 브라우저 저장 공간을 확인해주세요.'));
   }
-  showProject('영상을 내 프로젝트에 담았어요.');
-}
-
-function showProject(message: string): void {
-  // At home the projects are in sight, and going away could take a field from under the thumb.
-  if (state.route !== 'home') go('projects');
-  toast(message);
+  await launchEditor(project);
 }
 
 const manyNames = /\.(mp4|mov|webm|mkv|m4v)$/i;
@@ -98,13 +95,14 @@ function finishedName(name: string): string {
   return manyNames.test(clean) ? clean : `${clean}.mp4`;
 }
 
-/** Takes in what another app shared: a video becomes a project. */
+/** Takes in what another app shared: a video becomes a project and opens in the editor. */
 export async function receiveShared(text: string, _subject: string, video?: SharedVideo): Promise<void> {
   if (!video) return explainSharedText(text);
   toast('공유된 영상을 불러오는 중…');
   try {
-    const { title } = await importSharedVideo(video);
-    showProject(`‘${title}’ 영상을 내 프로젝트에 담았어요.`);
+    const project = await importSharedVideo(video);
+    const isOpen = await launchEditor(project, { initialTab: 'trim', recommendMode: true });
+    if (isOpen) toast(`‘${project.title}’ 영상을 바로 열었어요.`);
   } catch (error) {
     toast(messageOf(error, '공유된 영상 파일을 열지 못했어요.'));
   }

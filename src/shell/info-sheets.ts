@@ -1,5 +1,6 @@
 import { isNative } from '../bridge/native-platform';
 import { html, type Markup } from '../shared/html';
+import { icon } from './icons';
 import { sheet } from './sheet';
 import { type SheetOptions, state } from './state';
 import { toast } from './toast';
@@ -49,7 +50,8 @@ export function guideSheet(options: SheetOptions = {}): void {
   const body = html`
     <p class="lead">세 단계로 만드는 나만의 쇼츠.</p>
     ${stepList(guideSteps)}
-    ${tip('유튜브 링크는 아이디어 초안으로 저장됩니다. 영상을 가져온 뒤 구간을 고르고, 자막과 그래픽을 직접 편집하세요.')}`;
+    ${tip('유튜브 링크는 아이디어 초안으로 저장됩니다. 영상을 가져온 뒤 구간을 고르고, 자막과 그래픽을 직접 편집하세요.')}
+    <button type="button" class="button next wide" data-action="sample">${icon('scissors')}예시 영상으로 시작하기</button>`;
   sheet('사용 방법', body, { reopen: again => guideSheet({ fromBack: true, ...again }), ...options });
 }
 

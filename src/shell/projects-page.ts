@@ -68,6 +68,7 @@ function emptyState(): Markup {
       <h2>아직은 비어 있는 스튜디오</h2>
       <p>나만의 첫 쇼츠를 만들어보세요.<br>작업은 이 브라우저에 자동으로 모아둘게요.</p>
       <button type="button" class="button next" data-action="upload">${icon('plus')}영상 가져오기</button>
+      <button type="button" class="button" data-action="sample">예시 영상으로 체험하기</button>
     </div>`;
 }
 
@@ -78,12 +79,12 @@ export function projectCard(project: Project): Markup {
   const length = formatDuration((project.end || 0) - (project.start || 0));
   return html`
     <li class="card">
-      <span class="card-picture">${cardPicture(project)}<small>${isLink ? 'LINK' : length}</small></span>
-      <span class="card-text">
+      <button type="button" class="card-picture" data-project="${project.id}" aria-label="${project.title} 편집">${cardPicture(project)}<small>${isLink ? 'LINK' : length}</small></button>
+      <button type="button" class="card-text" data-project="${project.id}">
         <b>${project.title}</b>
         <span>${isLink ? '링크 초안' : '편집 프로젝트'}</span>
         <span>${savedOn.format(project.updatedAt)} · ${project.ratio || '9:16'}</span>
-      </span>
+      </button>
       <button type="button" class="icon-button" data-delete="${project.id}" aria-label="${project.title} 삭제">${icon('trash')}</button>
     </li>`;
 }

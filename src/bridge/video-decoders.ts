@@ -1,0 +1,68 @@
+// A phone has few decoders, and a paused player can hold one.
+
+export function releaseVideoDecoders(players: Iterable<HTMLVideoElement>): void {
+  for (const player of players) {
+    player.pause();
+    if (!player.hasAttribute('src')) continue;
+    player.removeAttribute('src');
+    player.load();
+  }
+}
+
+/** Answers how to give the players their videos back, paused where they were. */
+export function suspendVideoPreviews(players: Iterable<HTMLVideoElement>): () => void {
+  const suspended = Array.from(players, player => ({
+    player,
+    source: player.getAttribute('src'),
+    time: player.currentTime || 0,
+    preload: player.preload,
+  })).filter(({ source }) => source);
+  releaseVideoDecoders(suspended.map(({ player }) => player));
+  return () => {
+    for (const { player, source, time, preload } of suspended.splice(0)) {
+      if (!source || !player.isConnected || player.hasAttribute('src')) continue;
+      player.preload = preload;
+      player.src = source;
+      player.addEventListener('loadedmetadata', () => goBackTo(player, source, time), { once: true });
+      player.load();
+    }
+  };
+}
+
+function goBackTo(player: HTMLVideoElement, source: string, time: number): void {
+  if (player.getAttribute('src') !== source) return;
+  player.currentTime = Math.min(time, player.duration || time);
+  player.pause();
+}
+
+/** Only one of them plays at a time, and only that one holds a decoder. */
+export function bindBatchResultVideos(players: Iterable<HTMLVideoElement>): void {
+  const all = [...players];
+  for (const player of all) {
+    player.muted = false;
+    player.defaultMuted = false;
+    player.volume ||= 1;
+    player.addEventListener('play', () => {
+      for (const other of all) {
+        if (other === player) continue;
+        other.pause();
+        if (other.readyState > 0 || other.currentTime > 0) unload(other);
+      }
+    });
+    let wasRetried = false;
+    player.addEventListener('error', () => {
+      if (wasRetried || !player.isConnected || !player.hasAttribute('src')) return;
+      wasRetried = true;
+      unload(player);
+    });
+  }
+}
+
+/** The player stays playable: it loads its video again when it is started. */
+function unload(player: HTMLVideoElement): void {
+  const source = player.getAttribute('src');
+  if (!source) return;
+  releaseVideoDecoders([player]);
+  player.preload = 'none';
+  player.src = source;
+}

@@ -1,0 +1,116 @@
+export interface ViewerChrome {
+  /** Shows the controls. */
+  reveal(): void;
+  dispose(): void;
+}
+
+const HIDDEN = 'viewer-controls-hidden';
+
+/** Pixels that a finger moves without meaning to. */
+const STILL = 8;
+
+/** A touch or click that neither moves nor is joined by a second finger. */
+function hearTaps(stage: HTMLElement, onTap: () => void, signal: AbortSignal): void {
+  let tap: PointerEvent | undefined;
+  const forget = () => {
+    tap = undefined;
+  };
+  stage.addEventListener(
+    'pointerdown',
+    event => {
+      tap = event.isPrimary && event.button === 0 ? event : undefined;
+    },
+    { signal },
+  );
+  stage.addEventListener(
+    'pointermove',
+    ({ clientX, clientY }) => {
+      if (tap && Math.hypot(clientX - tap.clientX, clientY - tap.clientY) > STILL) forget();
+    },
+    { signal },
+  );
+  stage.addEventListener(
+    'pointerup',
+    ({ pointerId }) => {
+      const isTap = tap?.pointerId === pointerId;
+      forget();
+      if (isTap) onTap();
+    },
+    { signal },
+  );
+  stage.addEventListener('pointercancel', forget, { signal });
+}
+
+/** A tap on the stage brings hidden controls back, else calls `onToggle`. The dialog's class `viewer-controls-hidden` hides them. */
+export function attachViewerChrome({
+  dialog,
+  stage,
+  onToggle,
+}: {
+  dialog: HTMLDialogElement;
+  stage: HTMLElement;
+  onToggle(): void;
+}): ViewerChrome {
+  const listening = new AbortController();
+  const { signal } = listening;
+  const reveal = () => {
+    if (!signal.aborted) dialog.classList.remove(HIDDEN);
+  };
+  const isHideButton = (target: EventTarget | null) =>
+    target instanceof Element && Boolean(target.closest('[data-viewer="hide-ui"]'));
+  const revealOutside = ({ target }: Event) => {
+    if (!isHideButton(target) && !(target instanceof Node && stage.contains(target))) reveal();
+  };
+
+  // A press on the stage also moves the focus there, which shows the controls before the finger is up.
+  let wasHidden = false;
+  stage.addEventListener(
+    'pointerdown',
+    () => {
+      wasHidden = dialog.classList.contains(HIDDEN);
+    },
+    { signal },
+  );
+  hearTaps(
+    stage,
+    () => {
+      if (!wasHidden) onToggle();
+      reveal();
+    },
+    signal,
+  );
+  dialog.addEventListener('pointerdown', revealOutside, { signal });
+  dialog.addEventListener('click', revealOutside, { signal });
+  dialog.addEventListener(
+    'focusin',
+    ({ target }) => {
+      if (!isHideButton(target)) reveal();
+    },
+    { signal },
+  );
+  dialog.addEventListener(
+    'keydown',
+    event => {
+      reveal();
+      const isOnPicture = event.target === stage || event.target instanceof HTMLVideoElement;
+      if (!isOnPicture || !['Space', 'Enter'].includes(event.code)) return;
+      event.preventDefault();
+      if (!event.repeat) onToggle();
+    },
+    { signal },
+  );
+  // Sections inside tell nobody above them that they opened, except on the way down.
+  dialog.addEventListener('toggle', reveal, { signal, capture: true });
+  reveal();
+  return { reveal, dispose: () => listening.abort() };
+}
+
+/** Fails where the platform refuses. */
+export async function toggleFullscreen(dialog: HTMLDialogElement): Promise<void> {
+  if (document.fullscreenElement === dialog) await document.exitFullscreen();
+  else await dialog.requestFullscreen();
+}
+
+export function leaveFullscreen(dialog: HTMLDialogElement): void {
+  if (document.fullscreenElement === dialog) document.exitFullscreen().catch(() => undefined);
+}

@@ -1,0 +1,126 @@
+import type { EditorState } from './state';
+
+/** While a text field has the focus, all but the picture and the field makes room for the on-screen keyboard. */
+const TYPING = 'keyboard-editing';
+
+/** The keyboard opens over some time and moves the page while it does. */
+const SETTLING_MS = [130, 300];
+
+const FIELD_CARDS = '.headline-edit-card, .reinterpretation-edit-card, .trim-rec-cue-row, .clock-level-box';
+
+/** Text fields above the on-screen keyboard. */
+export function fieldFocus(editor: EditorState): Pick<EditorState, 'focusEditorField' | 'endTyping'> {
+  return {
+    focusEditorField(selector) {
+      if (!editor.q(selector)) return;
+      editor.dialog.classList.add(TYPING);
+      requestAnimationFrame(() => {
+        const field = editor.q(selector);
+        if (!field || editor.abort.signal.aborted) return;
+        scrollAboveKeyboard(editor, field);
+        field.focus({ preventScroll: true });
+        if (field instanceof HTMLInputElement || field instanceof HTMLTextAreaElement) field.select();
+        keepAboveKeyboard(editor, field);
+      });
+    },
+    endTyping() {
+      clearTimers(editor);
+      editor.dialog.classList.remove(TYPING);
+      const field = focusedField(editor);
+      field?.blur();
+    },
+  };
+}
+
+/** Follows the focus, and hears the keys of undo and redo. */
+export function hearKeyboard(editor: EditorState): void {
+  const { dialog, on } = editor;
+  keepControlsClear(editor);
+  on(dialog, 'focusin', () => {
+    const field = focusedField(editor);
+    if (field) keepAboveKeyboard(editor, field);
+  });
+  on(dialog, 'focusout', () => {
+    later(editor, 120, () => {
+      if (!focusedField(editor)) dialog.classList.remove(TYPING);
+    });
+  });
+  if (window.visualViewport) {
+    on(window.visualViewport, 'resize', () => {
+      const field = focusedField(editor);
+      if (field) scrollAboveKeyboard(editor, field);
+    });
+  }
+  on(dialog, 'keydown', event => {
+    const { key, target, ctrlKey, metaKey, shiftKey } = event;
+    const letter = key.toLowerCase();
+    if (!(ctrlKey || metaKey) || (letter !== 'z' && letter !== 'y')) return;
+    if (!isOwn(editor, target) || target.closest('input, textarea, [contenteditable="true"]')) return;
+    event.preventDefault();
+    editor.restoreTrimEdit(letter === 'y' || shiftKey ? 'redo' : 'undo');
+  });
+}
+
+/** Stage and main button stand over the controls: nothing that gets the focus may come to rest under them. */
+function keepControlsClear({ dialog, q, abort }: EditorState): void {
+  const bars = { '--top-bar': q('.editor-top'), '--bottom-bar': q('.editor-bottom') };
+  const observer = new ResizeObserver(() => {
+    for (const [name, bar] of Object.entries(bars)) dialog.style.setProperty(name, `${bar?.offsetHeight ?? 0}px`);
+  });
+  for (const bar of Object.values(bars)) if (bar) observer.observe(bar);
+  abort.signal.addEventListener('abort', () => observer.disconnect());
+}
+
+/** A dialog inside the editor looks after its own fields and keys. */
+function isOwn({ dialog }: EditorState, target: unknown): target is Element {
+  return target instanceof Element && target.closest('dialog') === dialog;
+}
+
+/** The text field that can be typed in now. */
+function focusedField(editor: EditorState): HTMLElement | undefined {
+  const { activeElement: field } = document;
+  const isField = field instanceof HTMLElement && field.matches(':read-write:not(:disabled)');
+  return isField && isOwn(editor, field) ? field : undefined;
+}
+
+function keepAboveKeyboard(editor: EditorState, field: HTMLElement): void {
+  clearTimers(editor);
+  scrollAboveKeyboard(editor, field);
+  for (const milliseconds of SETTLING_MS) {
+    later(editor, milliseconds, () => {
+      if (document.activeElement === field) scrollAboveKeyboard(editor, field);
+    });
+  }
+}
+
+function scrollAboveKeyboard({ dialog, q }: EditorState, field: HTMLElement): void {
+  if (!dialog.open) return;
+  dialog.classList.add(TYPING);
+  const keyboard = Math.max(0, window.innerHeight - (window.visualViewport?.height ?? window.innerHeight));
+  dialog.style.setProperty('--kb-inset', `${Math.round(Math.max(280, keyboard + 72))}px`);
+
+  const card = field.closest(FIELD_CARDS) ?? field;
+  const sheet = field.closest('.export-overlay.export-result');
+  const host = sheet ?? dialog;
+  if (host.scrollHeight <= host.clientHeight) {
+    // On a wide screen the controls scroll by themselves, and a click shouldn't move what is in sight.
+    card.scrollIntoView({ block: keyboard ? 'start' : 'nearest' });
+    return;
+  }
+  const top = sheet
+    ? sheet.getBoundingClientRect().top + 16
+    : (q('.editor-header')?.getBoundingClientRect().bottom ?? 68) + 10;
+  host.scrollTop += card.getBoundingClientRect().top - top;
+}
+
+function later(editor: EditorState, milliseconds: number, run: () => void): void {
+  editor.kbTimers.push(
+    setTimeout(() => {
+      if (!editor.abort.signal.aborted) run();
+    }, milliseconds),
+  );
+}
+
+function clearTimers(editor: EditorState): void {
+  for (const timer of editor.kbTimers.splice(0)) clearTimeout(timer);
+}

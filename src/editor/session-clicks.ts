@@ -1,0 +1,80 @@
+import { tenth } from '../timeline/times';
+import { EDITOR_TABS } from './markup';
+import { backToTab } from './session-end';
+import type { EditorClick, EditorState } from './state';
+
+/** Moving along the video, between the tabs, and in and out of the editor. */
+export const sessionClicks: EditorClick[] = [
+  {
+    attribute: 'data-seek-step',
+    run: (editor, seconds) => editor.seekStage(tenth((editor.video?.currentTime ?? 0) + Number(seconds))),
+  },
+  { attribute: 'data-tab', run: openTab },
+  { attribute: 'data-edit', word: 'edit-subtitle-srt', run: editor => editor.editTimedSubtitles() },
+  {
+    attribute: 'data-edit',
+    word: 'return-prev-tab',
+    run(editor) {
+      editor.endTyping();
+      backToTab(editor);
+    },
+  },
+  { attribute: 'data-edit', word: 'finish-text-edit', run: finishTyping },
+  { attribute: 'data-edit', word: 'focus-headline', run: editor => jumpToText(editor, '#edit-headline') },
+  {
+    attribute: 'data-edit',
+    word: 'focus-reinterpretation',
+    run: editor => jumpToText(editor, '#edit-reinterpretation'),
+  },
+  { attribute: 'data-edit', word: 'close', run: editor => editor.close({ userBack: true }) },
+  { attribute: 'data-edit', word: 'script', run: goToScript },
+  {
+    attribute: 'data-edit',
+    word: 'save',
+    async run(editor) {
+      await editor.persist();
+      editor.toast('편집 내용을 내 작업에 보관했어요.');
+    },
+  },
+];
+
+function openTab(editor: EditorState, id: string): void {
+  const tab = EDITOR_TABS.find(entry => entry.id === id);
+  if (!tab) return;
+  editor.jumpedFromTab = undefined;
+  editor.tab = tab.id;
+  editor.renderControls();
+  // The stage has another shape there.
+  requestAnimationFrame(() => {
+    if (!editor.abort.signal.aborted) editor.renderBlurBoxes();
+  });
+}
+
+function finishTyping(editor: EditorState): void {
+  editor.endTyping();
+  editor.updateVisual();
+  if (backToTab(editor)) {
+    editor.toast('수정한 문구를 반영하고 이전 화면으로 돌아왔어요.');
+    return;
+  }
+  editor.dialog.scrollTop = 0;
+  editor.toast('수정한 문구를 미리보기에 반영했어요.');
+}
+
+/** A step back leads to where the creator was. */
+function jumpToText(editor: EditorState, field: string): void {
+  editor.rangePreview?.stop();
+  editor.video?.pause();
+  if (editor.tab !== 'caption') {
+    editor.jumpedFromTab = editor.tab;
+    editor.tab = 'caption';
+    editor.renderControls();
+  }
+  editor.focusEditorField(field);
+}
+
+async function goToScript(editor: EditorState): Promise<void> {
+  const { p, tab, context, dialog } = editor;
+  await editor.close();
+  if (!dialog.open) context.onScript?.(p, tab);
+}

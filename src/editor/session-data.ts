@@ -1,0 +1,100 @@
+import { normalizeRecommendKind } from '../copy/cue-text';
+import { readStoredMusicPhrase } from '../copy/music-phrase';
+import { captionPreset } from '../model/caption-presets';
+import type { Project } from '../model/project';
+import type { MusicClimaxConfig } from '../model/recommendation';
+import { clamp } from '../timeline/times';
+import { normalizeMusicClimaxConfig } from '../trimmer/waveform-recommendations';
+import type { Editable, EditorContext, EditorTab } from './contract';
+import { EDITOR_TABS } from './markup';
+import type { CopyTargetId, Recommending, Trimming } from './state';
+
+/** The working copy. Cards that were made for another kind or another length of song part don't come along. */
+export function openedProject(project: Editable, context: EditorContext): Editable {
+  const p = structuredClone(project);
+  const { id, layout } = captionPreset(p.style);
+  const music = musicSettings(p, context);
+  const kind = normalizeRecommendKind(context.recommendKind ?? p.recommendKind);
+  const isOtherMusic =
+    isChange(context.musicTargetDuration, p.musicTargetDuration || 26, music.targetDuration) ||
+    isChange(context.musicPreRoll, p.musicPreRoll ?? 3, music.preRoll);
+  if (kind !== normalizeRecommendKind(p.recommendKind) || isOtherMusic) {
+    p.recommendKind = kind;
+    delete p.recommendations;
+    delete p.selectedRecommendations;
+  }
+  return Object.assign(p, {
+    style: id,
+    ratio: layout ? '9:16' : p.ratio,
+    musicTargetDuration: music.targetDuration,
+    musicPreRoll: music.preRoll,
+    musicPhraseStyle: music.phraseStyle,
+    musicCustomPhrase: music.customPhrase,
+  });
+}
+
+function musicSettings(p: Project, context: EditorContext): MusicClimaxConfig {
+  const last = readStoredMusicPhrase();
+  return normalizeMusicClimaxConfig({
+    targetDuration: context.musicTargetDuration ?? p.musicTargetDuration,
+    preRoll: context.musicPreRoll ?? p.musicPreRoll,
+    phraseStyle: context.musicPhraseStyle ?? p.musicPhraseStyle ?? last.phraseStyle,
+    customPhrase: context.musicCustomPhrase ?? p.musicCustomPhrase ?? last.customPhrase,
+  });
+}
+
+const isChange = (asked: number | undefined, stored: number, next: number) =>
+  asked !== undefined && Math.abs(stored - next) > 0.1;
+
+export function openedTab({ kind }: Project, { initialTab }: EditorContext): EditorTab {
+  if (EDITOR_TABS.some(({ id }) => id === initialTab) && initialTab) return initialTab;
+  return kind === 'youtube' ? 'caption' : 'trim';
+}
+
+/** `p` is the working copy. */
+export function openedRecommending(p: Editable, { transcript }: EditorContext): Recommending {
+  const cards = structuredClone(p.recommendations ?? []);
+  const ticked = (p.selectedRecommendations ?? [])
+    .filter(index => index >= 0 && (!cards.length || index < cards.length))
+    .slice(0, 5);
+  const selectedWaveRecs = ticked.length ? ticked : [0];
+  const speech = transcript?.length ? transcript : p.sourceTranscript;
+  return {
+    waveRecKind: normalizeRecommendKind(p.recommendKind),
+    waveMusicTarget: p.musicTargetDuration ?? 26,
+    waveMusicPreRoll: p.musicPreRoll ?? 3,
+    waveMusicPhraseStyle: p.musicPhraseStyle ?? 'killing',
+    waveMusicCustomPhrase: p.musicCustomPhrase ?? '',
+    musicHintDismissed: false,
+    waveRecCount: clamp(p.recommendCount || 3, 1, 5),
+    waveRecommendations: cards,
+    selectedWaveRecs,
+    expandedWaveRecs: new Set(p.expandedRecommendations),
+    waveRecStatus: '',
+    editorTranscript: speech?.length ? speech : undefined,
+    recTranscriptRequested: false,
+    fullPeaksScanned: false,
+    activeCopyTarget: openedCopyTarget(p, cards.length, selectedWaveRecs),
+    headlineCycle: 0,
+    reinterpCycle: 0,
+  };
+}
+
+function openedCopyTarget(p: Project, cards: number, ticked: number[]): CopyTargetId {
+  if (cards > 1) return ticked.length > 1 ? 'shared' : `rec:${ticked[0] ?? 0}`;
+  const hasOwnTexts = (p.segmentCopy?.length ?? 0) > 1 && p.segmentCopyMode !== 'shared';
+  return hasOwnTexts ? 'seg:0' : 'shared';
+}
+
+const MAX_RANGES = 10;
+
+/** The collected ranges, each with an id, and the one that the project's own range is. */
+export function openedRanges(p: Project): Pick<Trimming, 'manualSelections' | 'activeManualIndex'> {
+  const manualSelections = (p.manualSelections ?? [])
+    .slice(0, MAX_RANGES)
+    .map(range => ({ ...range, selectionId: range.selectionId || crypto.randomUUID() }));
+  const isSame = (a: number, b: number) => Math.abs(a - b) <= 0.001;
+  const byId = manualSelections.findIndex(({ selectionId }) => selectionId === p.manualSelectionId);
+  const byTimes = manualSelections.findIndex(({ start, end }) => isSame(start, p.start) && isSame(end, p.end));
+  return { manualSelections, activeManualIndex: byId < 0 ? byTimes : byId };
+}

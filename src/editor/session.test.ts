@@ -1,0 +1,200 @@
+import { beforeEach, expect, test, vi } from 'vitest';
+import type { Recommendation } from '../model/recommendation';
+import { html } from '../shared/html';
+import type { Editable, EditorContext } from './contract';
+import { openEditor } from './session';
+import { openedProject, openedRanges, openedRecommending, openedTab } from './session-data';
+import { sessionEnd } from './session-end';
+import { testEditor } from './testing';
+
+/** A link needs no source, so it can be edited at once. */
+const link: Editable = {
+  id: 'p1',
+  kind: 'youtube',
+  title: '링크',
+  createdAt: 0,
+  updatedAt: 0,
+  start: 0,
+  end: 10,
+  caption: '',
+  style: 'kinetic',
+  ratio: '9:16',
+  fit: 'cover',
+};
+
+const contextWith = (more: Partial<EditorContext> = {}) => ({
+  icon: () => html``,
+  toast: vi.fn(),
+  formatDuration: String,
+  saved: true,
+  ...more,
+  save: vi.fn(more.save ?? (async (_project: Editable): Promise<unknown> => undefined)),
+  onClose: vi.fn(),
+});
+
+const dialog = () => document.querySelector<HTMLDialogElement>('dialog#editor');
+const button = (selector: string) => dialog()?.querySelector<HTMLButtonElement>(selector);
+
+/** What the creator has changed since the editor opened: the title, in the record that `save` gets. */
+async function openChanged(context: ReturnType<typeof contextWith>, project = link) {
+  const session = await openEditor({ ...project, title: ' ' }, { ...context, saved: false });
+  if (!session) throw new Error('The editor did not open.');
+  return session;
+}
+
+beforeEach(() => {
+  dialog()?.remove();
+});
+
+const cards = (count: number) =>
+  Array.from({ length: count }, () => ({ start: 0, end: 10, cues: [] }) as unknown as Recommendation);
+
+test('a project opens with a template that exists, and without cards made for something else', () => {
+  const open = (project: Partial<Editable>, context: Partial<EditorContext> = {}) =>
+    openedProject({ ...link, recommendations: cards(3), ...project }, contextWith(context));
+  expect(open({ style: 'impact', ratio: '1:1' })).toMatchObject({ style: 'kinetic', ratio: '9:16' });
+  expect(open({ style: 'gone' }).style).toBe(open({ style: 'kinetic' }).style);
+
+  const keepsCards = (project: Partial<Editable>, context: Partial<EditorContext>) =>
+    open(project, context).recommendations !== undefined;
+  expect(keepsCards({ recommendKind: 'talk' }, { recommendKind: 'music' })).toBe(false);
+  expect(keepsCards({ recommendKind: 'music' }, { recommendKind: 'music' })).toBe(true);
+  expect(keepsCards({}, { musicTargetDuration: 30 })).toBe(false);
+  expect(keepsCards({}, { musicTargetDuration: 26 })).toBe(true);
+  expect(keepsCards({ musicPreRoll: 5 }, {})).toBe(true);
+});
+
+test('stored ticks, ranges and tabs are taken as far as they still mean something', () => {
+  const ticks = (selectedRecommendations: number[], count: number) =>
+    openedRecommending({ ...link, selectedRecommendations, recommendations: cards(count) }, contextWith())
+      .selectedWaveRecs;
+  expect([ticks([7, -1, 2], 3), ticks([7, -1, 2], 0), ticks([7], 3)]).toEqual([[2], [7, 2], [0]]);
+
+  const range = { ...link, start: 20, end: 30 };
+  const manualSelections = Array.from({ length: 12 }, (_, index) => ({
+    ...range,
+    selectionId: index ? `r${index}` : '',
+  }));
+  const ranges = openedRanges({ ...link, manualSelections, manualSelectionId: 'r3' });
+  expect(ranges.manualSelections).toHaveLength(10);
+  expect(ranges.manualSelections[0]?.selectionId).not.toBe('');
+  expect(ranges.activeManualIndex).toBe(3);
+  expect(openedRanges({ ...range, manualSelections }).activeManualIndex).toBe(0);
+
+  expect(openedTab(link, contextWith())).toBe('caption');
+  expect(openedTab({ ...link, kind: 'file' }, contextWith({ initialTab: 'text' }))).toBe('text');
+});
+
+test('closing stores what has changed, and nothing else', async () => {
+  const untouched = contextWith();
+  await (await openEditor(link, untouched))?.close();
+  expect(untouched.save).not.toHaveBeenCalled();
+  expect(untouched.onClose).toHaveBeenCalledExactlyOnceWith({ userBack: false });
+  expect(dialog()).toMatchObject({ open: false, childElementCount: 0 });
+
+  const changed = contextWith();
+  await (await openChanged(changed)).close();
+  expect(changed.save).toHaveBeenCalledOnce();
+  expect(changed.save.mock.calls[0]?.[0].title).toBe('제목 없는 쇼츠');
+});
+
+test('what changes while the project is being stored is stored too', async () => {
+  const titles: string[] = [];
+  const context = contextWith({
+    async save(project) {
+      titles.push(project.title);
+      await Promise.resolve();
+      if (titles.length === 1) project.title = '나중 제목';
+    },
+  });
+  await (await openChanged(context)).close();
+  expect(titles).toEqual(['제목 없는 쇼츠', '나중 제목']);
+});
+
+test('another project opens only when the open one could be stored; a full store leaves a way out', async () => {
+  const full = contextWith({ save: () => Promise.reject(new Error('기기 저장 공간이 부족해요.')) });
+  await openChanged(full);
+  expect(await openEditor(link, contextWith())).toBeUndefined();
+  expect(full.toast).toHaveBeenCalledWith('기기 저장 공간이 부족해요.');
+  expect(full.onClose).not.toHaveBeenCalled();
+
+  const question = () => button('.leave-question')?.closest('dialog');
+  button('.leave-question button:not([value])')?.click();
+  await expect.poll(question).toBeFalsy();
+  expect(dialog()?.open).toBe(true);
+
+  dialog()?.dispatchEvent(new Event('cancel', { cancelable: true }));
+  await expect.poll(question).toBeTruthy();
+  button('.leave-question [value="leave"]')?.click();
+  await expect.poll(() => dialog()?.open).toBe(false);
+  expect(full.onClose).toHaveBeenCalledExactlyOnceWith({ userBack: true });
+  const next = contextWith();
+  await (await openEditor(link, next))?.close();
+  expect(next.onClose).toHaveBeenCalledOnce();
+});
+
+test('a dismissed file chooser leaves the editor open; a dialog that the browser closed is closed properly', async () => {
+  const context = contextWith();
+  await openEditor(link, context);
+  const field = document.createElement('input');
+  dialog()?.append(field);
+  field.dispatchEvent(new Event('cancel', { bubbles: true }));
+  expect(dialog()?.open).toBe(true);
+  dialog()?.close();
+  await expect.poll(() => context.onClose.mock.calls).toEqual([[{ userBack: true }]]);
+  expect(dialog()?.open).toBe(false);
+});
+
+test('an app that goes out of sight stores its own project, but not the clip of a batch job', async () => {
+  const hide = () => {
+    const hidden = vi.spyOn(document, 'hidden', 'get').mockReturnValue(true);
+    document.dispatchEvent(new Event('visibilitychange'));
+    hidden.mockRestore();
+  };
+  const own = contextWith();
+  const session = await openChanged(own);
+  hide();
+  expect(own.save).toHaveBeenCalledOnce();
+  await session.close();
+
+  const clip = contextWith({ exportOwner: { kind: 'batch-clip', batchId: 'b', clipId: 'c' } });
+  await openChanged(clip);
+  hide();
+  expect(clip.save).not.toHaveBeenCalled();
+});
+
+test('a source that fails keeps what was changed', async () => {
+  const closeWith = async (wasReady: boolean, title: string) => {
+    const editor = testEditor({}, { ready: false, wasReady, lastSaved: undefined });
+    Object.assign(editor, sessionEnd(editor), { openedAs: JSON.stringify(editor.p) });
+    editor.p.title = title;
+    await editor.close();
+    return vi.mocked(editor.save).mock.calls.length;
+  };
+  expect([
+    await closeWith(false, '시험 영상'),
+    await closeWith(false, '새 제목'),
+    await closeWith(true, '시험 영상'),
+  ]).toEqual([0, 1, 1]);
+});
+
+test('a range that its collected one refuses doesn’t keep the project from being stored', async () => {
+  const syncActiveSelection = () => '선택한 구간은 60초 이하여야 해요.';
+  const editor = testEditor({}, { syncActiveSelection });
+  Object.assign(editor, sessionEnd(editor));
+  await editor.persist();
+  expect(editor.save).toHaveBeenCalledOnce();
+  expect(editor.toast).toHaveBeenCalledWith('선택한 구간은 60초 이하여야 해요.');
+});
+
+test('back leads through the places from which the creator had jumped', async () => {
+  const editor = testEditor({}, { tab: 'caption', jumpedFromTab: 'trim', jumpedFromExportResult: true });
+  Object.assign(editor, sessionEnd(editor), { recentExport: { id: 'o1' } });
+  await editor.close({ userBack: true });
+  expect(editor.tab).toBe('trim');
+  await editor.close({ userBack: true });
+  expect(editor.showExportResult).toHaveBeenCalledWith(editor.recentExport);
+  expect(editor.abort.signal.aborted).toBe(false);
+  await editor.close({ userBack: true });
+  expect(editor.abort.signal.aborted).toBe(true);
+});

@@ -1,0 +1,227 @@
+import { createBgmPreviewPlayer } from '../audio/bgm-player';
+import { listCustomBgm } from '../audio/bgm-store';
+import { isTransitionOrDanglingCommentary } from '../copy/cue-text';
+import { ensureTextFonts } from '../render/text-settings';
+import { isAbort } from '../shared/abort';
+import { setMarkup } from '../shared/html';
+import { readSettingText } from '../shared/settings';
+import { messageOf } from '../shared/text';
+import { trimHistory } from '../timeline/trim-history';
+import { assembleEditor } from './assemble';
+import type { Editable, EditorContext, EditorSession } from './contract';
+import { hearKeyboard } from './keyboard';
+import { editorMarkup } from './markup';
+import { latestEditorOutput } from './outputs';
+import { openedProject, openedRanges, openedRecommending, openedTab } from './session-data';
+import { hasChanges, releaseEditor } from './session-end';
+import { mountStage } from './stage-mount';
+import { mountStageTools } from './stage-tools';
+import type { EditorState } from './state';
+import './editor.css';
+
+/** The one that is open. */
+let openNow: EditorState | undefined;
+
+/** Opens the editor over the page. Answers nothing when another project is open and doesn't close. */
+export async function openEditor(project: Editable, context: EditorContext): Promise<EditorSession | undefined> {
+  await openNow?.close();
+  const dialog = editorDialog();
+  if (dialog.open) return undefined;
+  const editor = newEditor(project, context, dialog);
+  try {
+    openNow = editor;
+    editor.abort.signal.addEventListener('abort', () => {
+      openNow = undefined;
+    });
+    fillTexts(editor);
+    mountStageTools(editor);
+    mountStage(editor);
+    hearDialog(editor);
+    hearKeyboard(editor);
+    dialog.showModal();
+    editor.renderControls();
+    editor.updateVisual();
+    dialog.scrollTop = 0;
+  } catch (error) {
+    releaseEditor(editor);
+    dialog.close();
+    throw error;
+  }
+  readLater(editor);
+  if (context.openTextTranslation) editor.q('[data-edit="translate-text"]')?.click();
+  if (context.openSubtitleEditor) editor.editTimedSubtitles();
+  return { close: () => editor.close() };
+}
+
+function editorDialog(): HTMLDialogElement {
+  const present = document.getElementById('editor');
+  if (present instanceof HTMLDialogElement) return present;
+  const dialog = document.createElement('dialog');
+  dialog.id = 'editor';
+  dialog.ariaLabel = '쇼츠 편집기';
+  document.body.append(dialog);
+  return dialog;
+}
+
+function newEditor(project: Editable, context: EditorContext, dialog: HTMLDialogElement): EditorState {
+  const { icon, toast, formatDuration, save, blob } = context;
+  const p = openedProject(project, context);
+  const isYoutube = p.kind === 'youtube';
+  const tab = openedTab(p, context);
+  setMarkup(dialog, editorMarkup({ icon, p, isYoutube, tab, context }));
+  const objectURL = blob && URL.createObjectURL(blob);
+  const headingContext = document.createElement('canvas').getContext('2d');
+  if (!headingContext) throw new Error('이 브라우저에서는 편집기를 열 수 없어요.');
+  return assembleEditor({
+    context,
+    openEditor,
+    icon,
+    toast,
+    formatDuration,
+    save,
+    p,
+    openedAs: '',
+    exportOwner: context.exportOwner ?? { kind: 'project', projectId: p.id },
+    isYoutube,
+    objectURL,
+    source: objectURL ?? 'assets/sample.mp4',
+    abort: new AbortController(),
+    dialog,
+    frame: part(dialog, '.video-frame'),
+    headingContext,
+
+    tab,
+    jumpedFromExportResult: false,
+    kbTimers: [],
+    pendingControlsScroll: finite(context.initialControlsScroll),
+    pendingDialogScroll: finite(context.initialDialogScroll),
+    closing: false,
+
+    duration: 0,
+    ready: false,
+    wasReady: false,
+    playbackScope: 'selection',
+    cutJumpTarget: -1,
+    cutJumpAt: 0,
+
+    stageMuted: false,
+    bgmStagePlaying: false,
+    bgmPreview: createBgmPreviewPlayer({ onStateChange: () => openNow?.renderBgmTool() }),
+    customBgmList: [],
+    bgmCategory: 'all',
+    bgmCollapsed: readSettingText('kovimbra-bgm-collapsed') !== '0',
+    blurLayer: part(dialog, '.video-blur-layer'),
+    blurDock: part(dialog, '.video-blur-dock'),
+    blurToolCollapsed: false,
+    blurItemOpen: true,
+
+    exporting: false,
+    recoveryDismissed: false,
+
+    analyzing: false,
+    captionStatus: '',
+    subtitleTranslating: false,
+    subtitleStatus: '',
+
+    waveView: context.initialWaveView,
+    history: trimHistory(p.trimHistory),
+    hadPriorEdits: false,
+    ...openedRanges(p),
+    ...openedRecommending(p, context),
+  });
+}
+
+const finite = (value: number | undefined) => (Number.isFinite(value) ? value : undefined);
+
+function part(dialog: HTMLElement, selector: string): HTMLElement {
+  const found = dialog.querySelector<HTMLElement>(selector);
+  if (!found) throw new Error(`The editor has no ${selector}.`);
+  return found;
+}
+
+/** Texts that are written by rule, and what counts as stored after that. */
+function fillTexts(editor: EditorState): void {
+  const { p, context, manualSelections, activeManualIndex } = editor;
+  const isDone = p.status === 'done';
+  const isPoor = () => !p.reinterpretationEdited && isTransitionOrDanglingCommentary(p.reinterpretationNote);
+  editor.ensureAllWaveRecCopies();
+  if (!isDone || isPoor()) editor.syncAutoReinterpretation();
+  editor.syncProjectRecState();
+  if (context.saved) editor.lastSaved = JSON.stringify(p);
+
+  const hasSpeech = p.subtitleCues?.length || editor.editorTranscript;
+  if (isDone && hasSpeech && (p.showReinterpretation === undefined || isPoor())) editor.syncAutoReinterpretation();
+  const active = manualSelections[activeManualIndex];
+  if (active) p.manualSelectionId = active.selectionId;
+  if (manualSelections.length) p.manualSelections = structuredClone(manualSelections);
+  editor.openedAs = JSON.stringify(p);
+}
+
+function hearDialog(editor: EditorState): void {
+  const { dialog, on } = editor;
+  const report = (error: unknown) => {
+    if (!isAbort(error)) editor.toast(messageOf(error, '작업을 마치지 못했어요. 다시 시도해주세요.'));
+  };
+  on(dialog, 'click', event => editor.handleEditorClick(event).catch(report));
+  on(dialog, 'input', event => editor.handleEditorInput(event));
+  on(dialog, 'change', event => editor.handleEditorChange(event).catch(report));
+  on(dialog, 'cancel', event => {
+    // A file chooser in the editor that is dismissed sends a cancel too, which bubbles up to here.
+    if (event.target !== dialog) return;
+    event.preventDefault();
+    void editor.close({ userBack: true });
+  });
+  on(dialog, 'close', event => {
+    // The browser lets a page refuse only one dismissal in a row: the next one closes the dialog under the session.
+    if (event.target !== dialog || dialog.open) return;
+    dialog.showModal();
+    void editor.close({ userBack: true });
+  });
+  on(document, 'visibilitychange', () => {
+    if (document.hidden) leavePage(editor);
+  });
+}
+
+/** The app may never come back: what is done until now is stored. A clip of a batch job belongs to that job's screen. */
+function leavePage(editor: EditorState): void {
+  editor.rangePreview?.stop();
+  editor.video?.pause();
+  editor.q<HTMLVideoElement>('.export-result-video')?.pause();
+  if (editor.exporting) {
+    editor.cancelExport();
+    editor.toast('내보내기가 중단됐어요. 앱을 화면에 열어둔 상태에서 다시 시작해주세요.');
+  }
+  const isOwnProject = editor.exportOwner.kind === 'project';
+  // The next close tries again, and says why it fails.
+  if (isOwnProject && !editor.closing && hasChanges(editor)) editor.persist().catch(() => undefined);
+}
+
+/** What the creator can do without for a moment. */
+function readLater(editor: EditorState): void {
+  const { p, abort, context, isYoutube } = editor;
+  const arrive =
+    <Found>(run: (found: Found) => void) =>
+    (found: Found) => {
+      if (!abort.signal.aborted) run(found);
+    };
+  ensureTextFonts(p).then(
+    arrive(() => editor.updateVisual()),
+    arrive(error => editor.toast(messageOf(error, '글꼴을 불러오지 못했어요.'))),
+  );
+  listCustomBgm().then(
+    arrive(tracks => {
+      editor.customBgmList = tracks;
+      editor.renderBgmTool();
+    }),
+    () => undefined,
+  );
+  if (isYoutube || context.applyToScene) return;
+  latestEditorOutput(editor.exportOwner).then(
+    arrive(output => {
+      if (!output || editor.recentExport) return;
+      editor.recentExport = output;
+      editor.paintRecovery();
+    }),
+    arrive(() => editor.toast('이전 완성본을 읽지 못했어요. 저장 공간을 확인해주세요.')),
+  );
+}

@@ -1,0 +1,131 @@
+import { isNative, readYouTubeTranscript } from '../bridge/native-platform';
+import { cleanLyricCueText, cleanSubtitleCueText } from '../copy/cue-text';
+import { sourceLanguage } from '../language/language-policy';
+import type { Recommendation } from '../model/recommendation';
+import { keptSegments } from '../timeline/kept-time';
+import { manualClipSelection } from '../timeline/manual-clips';
+import { clamp, thousandth } from '../timeline/times';
+import { linesHeard, setSubtitles } from './clip-edits';
+import { cleanTranscriptCues, sanitizeProjectCuts } from './rec-cues';
+import type { EditorState } from './state';
+
+/** From this length on, a range that nobody has chosen moves to the best recommendation. */
+const LONG_SOURCE = 120;
+
+/** From this length on, the waveform first shows the whole source. */
+const WIDE_SOURCE = 90;
+
+/** The length of the source is known: from here on it can be edited. */
+export function takeSource(editor: EditorState, video: HTMLVideoElement): void {
+  const { p } = editor;
+  const { duration } = video;
+  if (!(Number.isFinite(duration) && duration > 0)) {
+    editor.unsupported();
+    return;
+  }
+  editor.frame.style.setProperty('--picture', String(video.videoWidth / video.videoHeight || 16 / 9));
+  editor.duration = duration;
+  editor.ready = true;
+  editor.wasReady = true;
+  editor.waveView = undefined;
+  editor.trimmer?.destroy();
+  editor.trimmer = undefined;
+  p.start = clamp(thousandth(p.start || 0), 0, duration - 0.1);
+  p.end = clamp(thousandth(p.end ?? 10), p.start + 0.1, duration);
+  editor.hadPriorEdits = editor.hasSavedTrimEdits();
+
+  const best = takeRecommendations(editor);
+  if (best && isFillerHeadline(p.headline)) p.headline = best.headline;
+  const moves = isUntouched(editor);
+  if (best && moves) {
+    editor.applyCard(best, { headline: false, commentary: false, cues: !p.subtitleCues?.length });
+    editor.selectedWaveRecs = [editor.waveRecommendations.indexOf(best)];
+  }
+  if (moves || (duration >= WIDE_SOURCE && !editor.manualSelections.length)) {
+    editor.waveView = { start: 0, end: duration };
+  }
+  takeSubtitles(editor);
+  sanitizeProjectCuts(p);
+  editor.syncAutoReinterpretation();
+  editor.syncProjectRecState();
+  editor.activeSelectionSignature = signatureOf(editor);
+
+  video.currentTime = p.start;
+  editor.q<HTMLInputElement>('#video-scrub')?.setAttribute('max', String(duration));
+  editor.renderControls();
+  editor.updateVisual();
+  editor.updatePlayback();
+  restoreScrolls(editor);
+  void readCaptions(editor);
+}
+
+/** The best card, after the ticks have been fitted to the cards there are. */
+function takeRecommendations(editor: EditorState): Recommendation | undefined {
+  const cards = editor.waveRecommendations;
+  if (cards.length) {
+    const ticked = editor.selectedWaveRecs.filter(index => cards[index]);
+    editor.selectedWaveRecs = ticked.length ? ticked : [editor.defaultRecIndex()];
+    editor.waveRecStatus = `편집 중이던 추천구간 ${cards.length}개를 이어서 조정합니다`;
+  } else {
+    editor.refreshRecommendations(editor.waveRecCount, editor.waveRecKind);
+  }
+  return editor.waveRecommendations[editor.defaultRecIndex()] ?? editor.waveRecommendations[0];
+}
+
+/** Nothing, or a word with which people begin to speak. */
+function isFillerHeadline(headline = ''): boolean {
+  return /^(?:그리고|그래서|근데|그런데|자|어|음|아|응|네|예|그|저|뭐)?[.?!,\s]*$/.test(headline.trim());
+}
+
+function isUntouched({ hadPriorEdits, manualSelections, context, duration, p }: EditorState): boolean {
+  if (hadPriorEdits || manualSelections.length) return false;
+  return Boolean(context.recommendMode) || (duration >= LONG_SOURCE && p.start === 0 && Math.abs(p.end - 10) <= 0.2);
+}
+
+function takeSubtitles({ p, waveRecKind: kind, editorTranscript, waveRecommendations }: EditorState): void {
+  if (p.subtitleCues?.length) {
+    if (p._subtitlesUserEdited) return;
+    const clean = kind === 'music' ? cleanLyricCueText : cleanSubtitleCueText;
+    p.subtitleCues = p.subtitleCues
+      .map(cue => (cue.words?.length ? cue : { ...cue, text: clean(cue.text) }))
+      .filter(({ words, text }) => words?.length || text);
+    return;
+  }
+  const hasOwnLines = waveRecommendations.some(card => card._cuesEdited);
+  if (p.caption?.trim() || !editorTranscript?.length || hasOwnLines) return;
+  const spoken = linesHeard(cleanTranscriptCues(editorTranscript, kind), keptSegments(p));
+  if (spoken.length) setSubtitles(p, spoken, kind);
+}
+
+/** Nothing for a range that is too long to be stored as a collected one: the creator shortens it first. */
+function signatureOf({ p, duration }: EditorState): string | undefined {
+  try {
+    return JSON.stringify(manualClipSelection(p, duration));
+  } catch {
+    return undefined;
+  }
+}
+
+function restoreScrolls(editor: EditorState): void {
+  const { dialog, pendingControlsScroll, pendingDialogScroll } = editor;
+  editor.pendingControlsScroll = undefined;
+  editor.pendingDialogScroll = undefined;
+  if (pendingControlsScroll !== undefined) {
+    const scroll = () => editor.q('.editor-controls')?.scrollTo({ top: pendingControlsScroll });
+    scroll();
+    // What is mounted in the controls gets its height with the next frame.
+    requestAnimationFrame(scroll);
+  }
+  if (pendingDialogScroll !== undefined) dialog.scrollTop = pendingDialogScroll;
+}
+
+/** They come late or never: the editor works without them. */
+async function readCaptions(editor: EditorState): Promise<void> {
+  const { p } = editor;
+  const { signal } = editor.abort;
+  if (!p.sourceYoutubeId || !isNative() || editor.editorTranscript?.length || editor.recTranscriptRequested) return;
+  editor.recTranscriptRequested = true;
+  const reading = readYouTubeTranscript(p.sourceYoutubeId, sourceLanguage(p.aiLanguage), { signal });
+  const captions = await reading.catch(() => undefined);
+  if (captions && !signal.aborted) editor.takeVideoCaptions(captions);
+}

@@ -1,0 +1,226 @@
+import { vi } from 'vitest';
+import { resolveMusicPhraseMeta } from '../copy/music-phrase';
+import { html, setMarkup } from '../shared/html';
+import type { Editable } from './contract';
+import { editorMarkup } from './markup';
+import type { EditorState } from './state';
+
+/**
+ * For tests: an open editor with its dialog in the page. The project is 0 to 10 s of a source of 60 s, changed by
+ * `project`; `state` replaces whatever else it names. Calls between modules do nothing and note that they were called:
+ * a test brings in the modules that it is about, as in `Object.assign(editor, trimSession(editor))`.
+ */
+export function testEditor(project: Partial<Editable> = {}, state: Partial<EditorState> = {}): EditorState {
+  const p: Editable = {
+    id: 'p1',
+    kind: 'file',
+    title: '시험 영상',
+    createdAt: 0,
+    updatedAt: 0,
+    start: 0,
+    end: 10,
+    caption: '',
+    style: 'layout-dark',
+    ratio: '9:16',
+    fit: 'cover',
+    ...project,
+  };
+  const isYoutube = p.kind === 'youtube';
+  const context = {
+    icon: (name: string) => html`<i data-icon="${name}"></i>`,
+    toast: vi.fn(),
+    formatDuration: (seconds: number) => `${seconds}s`,
+    save: vi.fn(async (saved: Editable) => saved),
+    ...state.context,
+  };
+
+  document.getElementById('editor')?.remove();
+  const dialog = document.createElement('dialog');
+  dialog.id = 'editor';
+  document.body.append(dialog);
+  setMarkup(dialog, editorMarkup({ ...context, context, p, isYoutube, tab: state.tab ?? 'trim' }));
+  const abort = new AbortController();
+  const part = (selector: string) => {
+    const found = dialog.querySelector<HTMLElement>(selector);
+    if (!found) throw new Error(`The editor has no ${selector}.`);
+    return found;
+  };
+  const headingContext = document.createElement('canvas').getContext('2d');
+  if (!headingContext) throw new Error('This browser draws nothing.');
+
+  const editor: EditorState = {
+    ...context,
+    context,
+    openEditor: vi.fn(async () => undefined),
+    p,
+    lastSaved: JSON.stringify(p),
+    openedAs: JSON.stringify(p),
+    exportOwner: { kind: 'project', projectId: p.id },
+    isYoutube,
+    source: 'assets/sample.mp4',
+    abort,
+    dialog,
+    frame: part('.video-frame'),
+    headingContext,
+
+    tab: 'trim',
+    jumpedFromExportResult: false,
+    kbTimers: [],
+    closing: false,
+
+    duration: 60,
+    ready: true,
+    wasReady: true,
+    playbackScope: 'selection',
+    cutJumpTarget: -1,
+    cutJumpAt: 0,
+
+    stageMuted: false,
+    bgmStagePlaying: false,
+    bgmPreview: {
+      isPlaying: false,
+      play: vi.fn(async () => true),
+      toggle: vi.fn(async () => true),
+      setVolume: vi.fn(),
+      stop: vi.fn(),
+      dispose: vi.fn(),
+    },
+    customBgmList: [],
+    bgmCategory: 'all',
+    bgmCollapsed: true,
+    blurLayer: part('.video-blur-layer'),
+    blurDock: part('.video-blur-dock'),
+    blurToolCollapsed: false,
+    blurItemOpen: true,
+
+    exporting: false,
+    recoveryDismissed: false,
+
+    analyzing: false,
+    captionStatus: '',
+    subtitleTranslating: false,
+    subtitleStatus: '',
+
+    history: { past: [], future: [] },
+    hadPriorEdits: false,
+    manualSelections: [],
+    activeManualIndex: -1,
+
+    waveRecKind: 'talk',
+    waveMusicTarget: 26,
+    waveMusicPreRoll: 3,
+    waveMusicPhraseStyle: 'killing',
+    waveMusicCustomPhrase: '',
+    musicHintDismissed: false,
+    waveRecCount: 3,
+    waveRecommendations: [],
+    selectedWaveRecs: [0],
+    expandedWaveRecs: new Set(),
+    waveRecStatus: '',
+    recTranscriptRequested: false,
+    fullPeaksScanned: false,
+    activeCopyTarget: 'shared',
+    headlineCycle: 0,
+    reinterpCycle: 0,
+
+    ...silentCalls(),
+    on: (target, type, listener) => {
+      target.addEventListener(type, listener as EventListener, { signal: abort.signal });
+    },
+    q: selector => dialog.querySelector(selector),
+    startTextWork: vi.fn(() => vi.fn()),
+    exportFilename: vi.fn(() => '시험 영상.webm'),
+    applyExportQuickEdits: vi.fn(() => true),
+    rangeCallbacks: { onChange: vi.fn(), onCutOut: vi.fn(), onResetRange: vi.fn() },
+    analysisCallbacks: {
+      onWaveformReady: vi.fn(),
+      onRecommendationKindChange: vi.fn(),
+      onMusicTuningChange: vi.fn(),
+    },
+    activeRecIndex: vi.fn(() => -1),
+    sourceTitleHint: vi.fn(() => p.title),
+    defaultRecIndex: vi.fn(() => 0),
+    refreshRecommendations: vi.fn(() => editor.waveRecommendations),
+    hasSavedTrimEdits: vi.fn(() => false),
+    keptRangeCues: vi.fn(() => p.subtitleCues ?? []),
+    copyTargetTabsMarkup: vi.fn(() => html``),
+    selectedRecommendationItems: vi.fn(() => []),
+    resolveActiveCopyTarget: vi.fn(() => sharedTarget(p)),
+    activeCopySnapshot: vi.fn((shown = p) => ({
+      target: sharedTarget(p),
+      tagPrefix: '',
+      headline: shown.headline ?? '',
+      reinterpretationNote: shown.reinterpretationNote ?? '',
+      showReinterpretation: shown.showReinterpretation !== false,
+    })),
+    ...state,
+  };
+  return editor;
+}
+
+const sharedTarget = (item: Editable) => ({ kind: 'shared', index: -1, label: '', item }) as const;
+
+const silentCalls = () => ({
+  persist: vi.fn(async () => undefined),
+  close: vi.fn(async () => undefined),
+  readSource: vi.fn(async () => new Blob()),
+  focusEditorField: vi.fn(),
+  endTyping: vi.fn(),
+  editTimedSubtitles: vi.fn(),
+  updateVisual: vi.fn(),
+  updateVisualSoon: vi.fn(),
+  updateCaptionPreview: vi.fn(),
+  updatePlayback: vi.fn(),
+  seekStage: vi.fn(),
+  playSingleCueLine: vi.fn(),
+  stopSingleCuePlay: vi.fn(),
+  syncSingleCueButtons: vi.fn(),
+  activePlaybackCuts: vi.fn(),
+  beginTrimEdit: vi.fn(),
+  finishTrimEdit: vi.fn(),
+  restoreTrimEdit: vi.fn(),
+  showTranscript: vi.fn(),
+  syncActiveSelection: vi.fn(),
+  selectManualRange: vi.fn(),
+  addManualRange: vi.fn(),
+  removeManualRange: vi.fn(),
+  restoreManualRange: vi.fn(),
+  previewManualRanges: vi.fn(),
+  startRangePreview: vi.fn(),
+  generateFromManualSelections: vi.fn(async () => undefined),
+  runRecommendedGeneration: vi.fn(async () => undefined),
+  renderBlurBoxes: vi.fn(),
+  renderTrimBlurTool: vi.fn(),
+  addBlurBoxForRange: vi.fn(),
+  renderScaleTool: vi.fn(),
+  renderBgmTool: vi.fn(),
+  syncStageAudio: vi.fn(),
+  exportVideo: vi.fn(async () => undefined),
+  cancelExport: vi.fn(),
+  makePoster: vi.fn(),
+  unsupported: vi.fn(),
+  showExportResult: vi.fn(),
+  refreshExportResult: vi.fn(),
+  stopExportPreview: vi.fn(),
+  paintRecovery: vi.fn(),
+  renderControls: vi.fn(),
+  handleEditorClick: vi.fn(async () => undefined),
+  handleEditorInput: vi.fn(),
+  handleEditorChange: vi.fn(async () => undefined),
+  mountTrimmer: vi.fn(),
+  currentMusicPhrase: vi.fn(() => resolveMusicPhraseMeta({})),
+  currentMusicSuggestion: vi.fn(),
+  takeVideoCaptions: vi.fn(),
+  applyCard: vi.fn(),
+  keepCuesInCard: vi.fn(),
+  syncProjectRecState: vi.fn(),
+  syncAutoReinterpretation: vi.fn(),
+  ensureWaveRecCopy: vi.fn(),
+  ensureAllWaveRecCopies: vi.fn(),
+  applyCopyPatchToActiveTarget: vi.fn(),
+  selectCopyTarget: vi.fn(),
+  syncProjectSegmentCopy: vi.fn(),
+  buildSegmentCopyList: vi.fn(),
+  runAiTitleRecommendation: vi.fn(async () => undefined),
+  runRecommendReinterpretation: vi.fn(async () => undefined),
+});

@@ -1,0 +1,52 @@
+import type { TimeSpan } from '../model/ranges';
+import type { SubtitleCue } from '../model/transcript';
+import { keptSegments } from '../timeline/kept-time';
+import { overlapSeconds } from '../timeline/times';
+import { linesHeard } from './clip-edits';
+import { cleanTranscriptCues } from './rec-cues';
+import type { EditorState } from './state';
+import type { TranscriptLine } from './transcript-trimmer';
+
+const meet = (a: TimeSpan, b: TimeSpan) => overlapSeconds(a, b) >= 0.08;
+
+const isIn = (lines: readonly TimeSpan[], line: TimeSpan) => lines.some(other => meet(other, line));
+
+/** The lines of the source by start: as the creator made them where the clip plays, as they were recognised elsewhere. */
+export function transcriptLines(editor: EditorState): TranscriptLine[] {
+  const { p, context, waveRecKind: kind } = editor;
+  const transcript = editor.editorTranscript?.length ? editor.editorTranscript : context.transcript;
+  if (!transcript?.length) return ownLines(p.subtitleCues ?? [], editor);
+
+  const kept = keptSegments(p);
+  const spoken = cleanTranscriptCues(transcript, kind);
+  const mark = (line: SubtitleCue): TranscriptLine => {
+    const isInside = line.end > p.start + 0.05 && line.start < p.end - 0.05;
+    return p.cuts?.length && isInside && !isIn(kept, line) ? { ...line, cutOut: true } : line;
+  };
+  const card = editor.waveRecommendations[editor.activeRecIndex()];
+  const shown = (card?._cuesEdited && card.cues) || p.subtitleCues;
+  if (!shown || !(card?._cuesEdited || p._subtitlesUserEdited || shown.some(isMade))) return spoken.map(mark);
+
+  const own = ownLines(linesHeard(shown, kept), editor);
+  const wereCut = p.cuts?.length
+    ? cleanTranscriptCues(card?._origCues, kind)
+        .map(mark)
+        .filter(line => line.cutOut)
+    : [];
+  const others = spoken.filter(line => !isIn(kept, line) && !isIn(wereCut, line)).map(mark);
+  return [...wereCut, ...others, ...own.map(line => unbridged(line, own, spoken))].sort((a, b) => a.start - b.start);
+}
+
+/** More than recognised text with its times. */
+const isMade = ({ words, translationKo, timing, source }: SubtitleCue) =>
+  Boolean(words?.length || translationKo || timing || source);
+
+const ownLines = (lines: SubtitleCue[], { waveRecKind }: EditorState): SubtitleCue[] =>
+  lines.flatMap(line => (line.words?.length ? [{ ...line }] : cleanTranscriptCues([line], waveRecKind)));
+
+/** Subtitles run through short pauses. Here a line ends where its last word does. */
+function unbridged(line: SubtitleCue, lines: SubtitleCue[], spoken: SubtitleCue[]): SubtitleCue {
+  const [only, second] = spoken.filter(other => meet(other, line));
+  const isItsOwn = only && !second && Math.abs(only.start - line.start) <= 0.12 && only.end < line.end;
+  return isItsOwn && !lines.some(other => other !== line && meet(other, only)) ? { ...line, end: only.end } : line;
+}

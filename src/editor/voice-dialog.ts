@@ -1,0 +1,33 @@
+import { dubbingControl } from '../audio/dubbing-control';
+import { editorRenderKey } from '../model/render-key';
+import type { Markup } from '../shared/html';
+import { translateHere } from './device-translator';
+import type { EditorState } from './state';
+
+/** The way to the voice-over. The scene of a ranking gets its voice there, and a link has no video to speak over. */
+export function voiceRow({ p, context, isYoutube }: EditorState): Markup | false {
+  return !isYoutube && !context.applyToScene && dubbingControl(p);
+}
+
+/** Opens the voice-over of the open project. */
+export async function openVoiceDialog(editor: EditorState): Promise<void> {
+  const { p, dialog, abort } = editor;
+  editor.video?.pause();
+  const { openDubbing } = await import('../audio/dubbing-ui');
+  if (abort.signal.aborted) return;
+  openDubbing({
+    parent: dialog,
+    getProject: () => p,
+    renderKey: editorRenderKey,
+    translate: translateHere,
+    dubWithServer: async (request, options) =>
+      (await import('../planning/studio-client')).dubWithServer(request, options),
+    signal: abort.signal,
+    async onApply(change) {
+      Object.assign(p, change);
+      await editor.persist();
+      editor.renderControls();
+      editor.updateVisual();
+    },
+  });
+}

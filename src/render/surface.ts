@@ -1,0 +1,25 @@
+export type Surface = CanvasRenderingContext2D;
+
+/** Starts a path with a rectangle. Its corners stay square where the surface can't round them. */
+export function rectanglePath(
+  surface: Surface,
+  x: number,
+  y: number,
+  width: number,
+  height: number,
+  radius: number,
+): void {
+  surface.beginPath();
+  if (radius && surface.roundRect) surface.roundRect(x, y, width, height, radius);
+  else surface.rect(x, y, width, height);
+}
+
+/** Draws and leaves the surface's state as it was. */
+export function inOwnState<Result>(surface: Surface, draw: () => Result): Result {
+  surface.save();
+  try {
+    return draw();
+  } finally {
+    surface.restore();
+  }
+}

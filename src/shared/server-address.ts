@@ -1,0 +1,31 @@
+import { readSettingText } from './settings';
+
+/** The server that the creator has entered: one for the catalogue and for the studio's models. */
+export const SERVER_KEY = 'kovimbra-catalog-server-v1';
+
+/** A page served from here is its own server. */
+export const SERVER_PORT = '5190';
+
+const privateHost =
+  /^(?:localhost|127\.0\.0\.1|192\.168\.\d+\.\d+|10\.\d+\.\d+\.\d+|172\.(?:1[6-9]|2\d|3[01])\.\d+\.\d+)$/;
+
+/** The origin that the text names. Fails with a sentence; only a server of the same network may do without encryption. */
+export function serverAddress(text: string): string {
+  const url = readUrl(text);
+  const hasMore = url && (url.username || url.password || url.search || url.hash || url.pathname !== '/');
+  if (!url || hasMore) throw new Error('서버의 기본 주소만 입력해주세요.');
+  const isSafe = url.protocol === 'https:' || (url.protocol === 'http:' && privateHost.test(url.hostname));
+  if (!isSafe) throw new Error('외부 서버는 HTTPS, 같은 네트워크 서버는 로컬 IP 주소를 사용해주세요.');
+  return url.origin;
+}
+
+function readUrl(text: string): URL | undefined {
+  try {
+    return new URL(text);
+  } catch {
+    return undefined;
+  }
+}
+
+/** As it was entered; empty when there is none. */
+export const storedServerAddress = (): string => readSettingText(SERVER_KEY) ?? '';

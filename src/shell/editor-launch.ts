@@ -1,0 +1,49 @@
+import type { EditorContext } from '../editor/contract';
+import type { Project } from '../model/project';
+import { messageOf } from '../shared/text';
+import { formatDuration } from './helpers';
+import { icon } from './icons';
+import { newProject, saveProject, videoStore } from './projects';
+import { closeSheet } from './sheet';
+import { state } from './state';
+import { toast } from './toast';
+
+let isLaunching = false;
+
+/** Opens the editor on a project, and says itself what went wrong. Answers whether the editor is open. */
+export async function launchEditor(project: Project, extra: Partial<EditorContext> = {}): Promise<boolean> {
+  // The second tap of a double tap.
+  if (isLaunching) return false;
+  isLaunching = true;
+  closeSheet({ discardChain: true });
+  try {
+    const blob = project.kind === 'file' ? await readSource(project) : undefined;
+    const { openEditor } = await import('../editor/session');
+    const session = await openEditor(project, {
+      icon,
+      toast,
+      formatDuration,
+      blob,
+      saved: state.projects.some(({ id }) => id === project.id),
+      save: async edited => saveProject(edited),
+      ...extra,
+    });
+    return session !== undefined;
+  } catch (error) {
+    toast(messageOf(error, '편집기를 열 수 없어요.'));
+    return false;
+  } finally {
+    isLaunching = false;
+  }
+}
+
+async function readSource({ id }: Project): Promise<Blob> {
+  const source = await videoStore('get', id);
+  if (!source) throw new Error('원본 파일을 찾을 수 없어요. 파일을 다시 가져와주세요.');
+  return source;
+}
+
+/** The editor on the video that comes with the app. Its project joins the list when it is first stored. */
+export function startSample(style?: string): Promise<boolean> {
+  return launchEditor(newProject('sample', style));
+}

@@ -1,0 +1,295 @@
+import { normalizeRecommendKind } from '../copy/cue-text';
+import { resolveSegmentLevelStyle } from '../render/segment-levels';
+import { html, setMarkup } from '../shared/html';
+import { clamp } from '../timeline/times';
+import { trimViewport } from '../timeline/trim-range';
+import { patchMarkup } from './patch';
+import { type Actions, recChanges, recClicks, recInputs } from './rec-actions';
+import { renderRecommendations } from './rec-panel';
+import { normalizeMusicClimaxConfig } from './rec-types';
+import { endEdit } from './trimmer-edits';
+import type { AudioTrimmer, AudioTrimmerOptions, NewRecommendationOptions } from './trimmer-options';
+import { listenToTrack, rangeClicks, typeTime } from './trimmer-range';
+import { MAX_SELECTED, type Trimmer, type TrimmerParts } from './trimmer-state';
+import {
+  hasOverview,
+  listenToOverview,
+  load,
+  scrollTimeIntoView,
+  setView,
+  showFullWave,
+  syncTrackWidth,
+  visibleTimeBounds,
+} from './trimmer-track';
+import {
+  fieldsView,
+  headView,
+  layerView,
+  overviewView,
+  rulerView,
+  toolsView,
+  waveHeight,
+  widgetView,
+} from './trimmer-view';
+import { draw, drawOverview } from './trimmer-wave';
+import './rec-panel.css';
+import './trimmer.css';
+
+export type * from './trimmer-options';
+
+/** Puts the trimmer into `host`, in place of what is there. */
+export function mountAudioTrimmer(host: HTMLElement, options: AudioTrimmerOptions): AudioTrimmer {
+  const life = new AbortController();
+  setMarkup(host, widgetView(options));
+  const t = newTrimmer(options, partsOf(host), life.signal);
+  listen(t);
+  listenToTrack(t);
+  listenToOverview(t);
+
+  const sizes = new ResizeObserver(() => paintSound(t));
+  sizes.observe(t.parts.area);
+  sizes.observe(t.parts.overview);
+
+  const showMiddle = () => scrollTimeIntoView(t, (t.range.start + t.range.end) / 2);
+  t.update();
+  showMiddle();
+  requestAnimationFrame(() => {
+    if (life.signal.aborted) return;
+    paintSound(t);
+    if (!t.hasPanned) showMiddle();
+  });
+  load(t);
+  return controllerOf(t, () => {
+    endEdit(t);
+    t.read?.abort();
+    life.abort();
+    sizes.disconnect();
+  });
+}
+
+function newTrimmer(options: AudioTrimmerOptions, parts: TrimmerParts, signal: AbortSignal): Trimmer {
+  const { duration, start, end, cuts } = options;
+  const t: Trimmer = {
+    options,
+    parts,
+    signal,
+    update: () => paint(t),
+
+    range: { start, end },
+    cuts: cuts?.length ? structuredClone(cuts) : undefined,
+    playhead: options.currentTime ?? start,
+    isEditing: false,
+    canUndo: options.canUndo ?? false,
+    canRedo: options.canRedo ?? false,
+
+    view: { ...(options.initialView ?? trimViewport(duration, (start + end) / 2)) },
+    hasPanned: false,
+    sound: undefined,
+    overview: undefined,
+    overviewRequested: false,
+    read: undefined,
+    soundStatus: options.disabled ? '원본을 불러오는 중…' : '',
+
+    selections: options.selections ?? [],
+    activeSelection: options.activeSelection ?? -1,
+    playbackScope: options.playbackScope || 'selection',
+    preview: undefined,
+
+    allCues: copyOf(options.cues),
+    recommendations: copyOf(options.recommendations),
+    selectedRecs: new Set(options.selectedRecommendations?.slice(0, MAX_SELECTED)),
+    recStatus: options.recommendStatus ?? '',
+    recommendCount: countOf(options.recommendCount),
+    recommendKind: normalizeRecommendKind(options.recommendKind),
+    music: normalizeMusicClimaxConfig(options),
+    musicSuggestion: structuredClone(options.musicSuggestion),
+    expandedRecSet: new Set(options.expandedRecommendations),
+    expandedCopySet: new Set(),
+    hideAllSubtitles: options.hideSubtitles ?? false,
+    playingRecIndex: -1,
+    playingCueKey: undefined,
+    extendPlayFrom: undefined,
+
+    combineCopyMode: options.segmentCopyMode === 'shared' ? 'shared' : 'per-segment',
+    combineBetweenClock: false,
+    combineSegmentLevel: options.showSegmentLevel !== false,
+    combineLevelStyle: resolveSegmentLevelStyle(options),
+    combineLevelCustom: options.segmentLevelCustom ?? '',
+    combineReinterp: options.showReinterpretation !== false,
+  };
+  return t;
+}
+
+const copyOf = <Item>(list: Item[] | undefined): Item[] => (Array.isArray(list) ? structuredClone(list) : []);
+const countOf = (count: number | undefined) => clamp(Math.round(count || 3), 1, 5);
+
+function partsOf(host: HTMLElement): TrimmerParts {
+  const find = <Part extends Element>(name: string, type: new () => Part): Part => {
+    const part = host.querySelector(`[data-part="${name}"]`);
+    if (part instanceof type) return part;
+    throw new Error(`The trimmer lacks its ${name}`);
+  };
+  return {
+    root: find('root', HTMLElement),
+    head: find('head', HTMLElement),
+    area: find('area', HTMLElement),
+    track: find('track', HTMLElement),
+    wave: find('wave', HTMLCanvasElement),
+    layer: find('layer', HTMLElement),
+    ruler: find('ruler', HTMLElement),
+    status: find('status', HTMLElement),
+    overview: find('overview', HTMLElement),
+    overviewWave: find('overviewWave', HTMLCanvasElement),
+    overviewLayer: find('overviewLayer', HTMLElement),
+    panel: find('panel', HTMLElement),
+    recHead: find('recHead', HTMLElement),
+    recCards: find('recCards', HTMLElement),
+    recGenerate: find('recGenerate', HTMLElement),
+    fields: find('fields', HTMLElement),
+    tools: find('tools', HTMLElement),
+  };
+}
+
+/** The render pass. It runs at each move of a finger, so each place is only written when its markup changed. */
+function paint(t: Trimmer): void {
+  if (t.signal.aborted) return;
+  if (!t.options.transcriptMode) {
+    paintSound(t);
+    renderRecommendations(t);
+  }
+  patchMarkup(t.parts.fields, html`${fieldsView(t)}`);
+  patchMarkup(t.parts.tools, toolsView(t));
+}
+
+/** Everything on the time axis. What is measured comes first: after a change it would cost another layout. */
+function paintSound(t: Trimmer): void {
+  const { parts } = t;
+  const width = syncTrackWidth(t);
+  const height = `${waveHeight(t, width)}px`;
+  if (parts.track.style.getPropertyValue('--wave-height') !== height) {
+    parts.track.style.setProperty('--wave-height', height);
+  }
+  draw(t, parts.wave);
+  if (hasOverview(t)) {
+    drawOverview(t, parts.overviewWave);
+    paintWindow(t);
+  }
+  patchMarkup(parts.ruler, rulerView(t, width));
+  patchMarkup(parts.status, html`${t.soundStatus}`);
+  paintPlayhead(t, width);
+}
+
+/** The playhead stands between the marks on the waveform, which are written with it. */
+function paintPlayhead(t: Trimmer, width = syncTrackWidth(t)): void {
+  if (t.options.transcriptMode) return;
+  patchMarkup(t.parts.head, headView(t));
+  patchMarkup(t.parts.layer, layerView(t, width));
+}
+
+const paintWindow = (t: Trimmer): void => patchMarkup(t.parts.overviewLayer, overviewView(t));
+
+const clicks = { ...recClicks, ...rangeClicks };
+const changes: Actions = {
+  ...recChanges,
+  trimTime: (t, edge, control) => control instanceof HTMLInputElement && typeTime(t, edge, control),
+};
+
+function listen(t: Trimmer): void {
+  const { signal, options } = t;
+  const { root, area } = t.parts;
+  /** The action of the first hook of the control that has one. */
+  const run = (actions: Actions) => (event: Event) => {
+    const control = event.target instanceof Element && event.target.closest<HTMLElement>('button, input, textarea');
+    if (!control || options.disabled) return;
+    const hook = Object.keys(control.dataset).find(name => name in actions);
+    if (!hook) return;
+    actions[hook]?.(t, control.dataset[hook] ?? '', control);
+    t.update();
+  };
+  root.addEventListener('click', run(clicks), { signal });
+  root.addEventListener('change', run(changes), { signal });
+  root.addEventListener('input', run(recInputs), { signal });
+  // What was held back from the field while it was typed in.
+  root.addEventListener('focusout', () => queueMicrotask(t.update), { signal });
+  area.addEventListener('scroll', () => hasOverview(t) && paintWindow(t), { signal });
+}
+
+function controllerOf(t: Trimmer, destroy: () => void): AudioTrimmer {
+  const { duration } = t.options;
+  return {
+    destroy,
+    getView: () => ({ ...t.view }),
+    showFullWave: () => showFullWave(t),
+    setCues(cues) {
+      t.allCues = copyOf(cues);
+      t.update();
+    },
+    setRecommendations(cards, checked, status = '', choices = {}) {
+      t.recommendations = copyOf(cards);
+      if (checked) t.selectedRecs = new Set(checked.slice(0, MAX_SELECTED));
+      t.recStatus = status;
+      applyChoices(t, choices);
+      t.update();
+    },
+    updateRecommendationCopy(index, patch) {
+      const card = t.recommendations[index];
+      if (card) Object.assign(card, structuredClone(patch));
+      t.update();
+    },
+    setSegmentCopyMode(mode) {
+      t.combineCopyMode = mode === 'shared' ? 'shared' : 'per-segment';
+      t.update();
+    },
+    setRange(start, end, cuts) {
+      t.range = { start, end };
+      if (cuts !== undefined) t.cuts = cuts?.length ? structuredClone(cuts) : undefined;
+      t.update();
+      const seen = visibleTimeBounds(t);
+      const isInView = start >= t.view.start && end <= t.view.end;
+      if (isInView && (start < seen.start || end > seen.end)) scrollTimeIntoView(t, (start + end) / 2);
+    },
+    setSelections(selections, activeIndex) {
+      t.selections = selections;
+      t.activeSelection = activeIndex;
+      t.update();
+    },
+    setPreviewState(state) {
+      if (t.preview?.active && !state.active) t.playingRecIndex = -1;
+      t.preview = { ...state };
+      t.update();
+    },
+    setPlayingCueKey(key) {
+      t.playingCueKey = key;
+      t.update();
+    },
+    setHistoryState(canUndo, canRedo) {
+      t.canUndo = canUndo;
+      t.canRedo = canRedo;
+      t.update();
+    },
+    setPlayhead(time, { follow = false } = {}) {
+      t.playhead = time;
+      paintPlayhead(t);
+      if (!follow || t.options.transcriptMode) return;
+      if (time < t.view.start || time > t.view.end) setView(t, clamp(time, 0, duration));
+      const seen = visibleTimeBounds(t);
+      if (time < seen.start || time > seen.end) scrollTimeIntoView(t, time);
+    },
+  };
+}
+
+function applyChoices(
+  t: Trimmer,
+  { count, kind, musicSuggestion, segmentCopyMode, ...music }: NewRecommendationOptions,
+) {
+  if (count) t.recommendCount = countOf(count);
+  if (kind) t.recommendKind = normalizeRecommendKind(kind);
+  if (musicSuggestion !== undefined) t.musicSuggestion = structuredClone(musicSuggestion ?? undefined);
+  if (segmentCopyMode) t.combineCopyMode = segmentCopyMode === 'shared' ? 'shared' : 'per-segment';
+  t.music = normalizeMusicClimaxConfig({
+    targetDuration: music.musicTargetDuration ?? t.music.targetDuration,
+    preRoll: music.musicPreRoll ?? t.music.preRoll,
+    phraseStyle: music.musicPhraseStyle ?? t.music.phraseStyle,
+    customPhrase: music.musicCustomPhrase ?? t.music.customPhrase,
+  });
+}

@@ -1,0 +1,249 @@
+import { buildReinterpretationNote } from '../copy/commentary';
+import { cleanLyricCueText, cleanSubtitleCueText } from '../copy/cue-text';
+import { buildRecommendationHeadline } from '../copy/headline';
+import { resolveMusicPhraseMeta } from '../copy/music-phrase';
+import type { KeptSegment, TimeSpan } from '../model/ranges';
+import type { Recommendation, RecommendationCue, RecommendKind } from '../model/recommendation';
+import type { SubtitleCue } from '../model/transcript';
+import { overlapSeconds, SHORTEST_SECONDS, tenth } from '../timeline/times';
+import { keptSpan, type Side, type Trimmer, totalSeconds } from './trimmer-state';
+
+// The cards of the recommendations: their lines and texts, and what is said just before and after them.
+
+/** What the texts of a card are made from. */
+export type CardSource = Pick<Trimmer, 'allCues' | 'recommendKind' | 'music'>;
+
+export const kindOf = ({ recommendKind }: CardSource, card: Recommendation): RecommendKind =>
+  card.recommendKind ?? recommendKind;
+
+export const phraseOf = ({ music }: CardSource, card: Recommendation) =>
+  resolveMusicPhraseMeta({
+    phraseStyle: card.musicPhraseStyle ?? music.phraseStyle,
+    customPhrase: card.musicCustomPhrase ?? music.customPhrase,
+  });
+
+export const isSameLine = (a: TimeSpan, b: TimeSpan): boolean =>
+  Math.abs(a.start - b.start) < 0.08 && Math.abs(a.end - b.end) < 0.08;
+
+export const linesInside = (lines: RecommendationCue[], segments: readonly TimeSpan[]): RecommendationCue[] =>
+  lines.filter(line => segments.some(segment => overlapSeconds(line, segment) >= 0.08)).map(line => ({ ...line }));
+
+const hasText = ({ text }: SubtitleCue) => text.trim() !== '';
+
+/** Recognised words belong to their text, so a line that has them stays as it is. */
+function cleanLine<Cue extends SubtitleCue>(cue: Cue, kind: RecommendKind): Cue {
+  if (cue.words?.length) return { ...cue };
+  return { ...cue, text: kind === 'music' ? cleanLyricCueText(cue.text) : cleanSubtitleCueText(cue.text) };
+}
+
+const cleanPools = new WeakMap<SubtitleCue[], Partial<Record<RecommendKind, SubtitleCue[]>>>();
+
+/** All lines of the source, cleaned once for each kind. */
+function cleanPool(cues: SubtitleCue[], kind: RecommendKind): SubtitleCue[] {
+  const pools = cleanPools.get(cues) ?? {};
+  cleanPools.set(cues, pools);
+  pools[kind] ??= cues.map(cue => cleanLine(cue, kind));
+  return pools[kind];
+}
+
+/** The lines of a card, which it keeps. They follow the source until the creator changes one. */
+export function cuesForRecommendation(source: CardSource, card: Recommendation): RecommendationCue[] {
+  if (!card._cuesEdited) card.cues = deriveLines(source, card);
+  return card.cues;
+}
+
+function deriveLines(source: CardSource, card: Recommendation): RecommendationCue[] {
+  const kind = kindOf(source, card);
+  const spoken = cleanPool(source.allCues, kind).filter(cue => overlapSeconds(cue, card) >= 0.12);
+  const own = (card.cues ?? []).filter(cue => !cue.standIn).map(cue => cleanLine(cue, kind));
+  for (const lines of [spoken, own]) {
+    const filled = lines.length > 1 ? lines.filter(hasText) : [];
+    if (filled.length) return filled.map(line => ({ ...line }));
+  }
+  const [only] = [...spoken, ...own];
+  if (only && hasText(only)) return spreadLine(only, card, kind);
+  return standInLines(source, card, kind);
+}
+
+/** A single line of speech becomes several when it holds several phrases. */
+function spreadLine(line: RecommendationCue, card: Recommendation, kind: RecommendKind): RecommendationCue[] {
+  const text = line.text.trim();
+  const pieces = text
+    .replace(/([.?!])\s+/g, '$1\n')
+    .split(/\s*[,·\n]\s*/)
+    .filter(Boolean);
+  if (pieces.length > 1) {
+    const start = line.start || card.start;
+    const seconds = Math.max(1, (line.end || card.end) - start);
+    const timeOf = (index: number) => tenth(start + (seconds * index) / pieces.length);
+    return pieces.map((piece, index) => ({ start: timeOf(index), end: timeOf(index + 1), text: piece.trim() }));
+  }
+  const middle = tenth((card.start + card.end) / 2);
+  if (kind === 'music' || card.end - card.start < 8 || line.start >= middle) return [{ ...line }];
+  const rest = card.summary && card.summary !== line.text ? card.summary : '(이어서 말하는 대사)';
+  return [
+    { ...line, end: middle },
+    { start: middle, end: card.end, text: rest, standIn: true },
+  ];
+}
+
+/** Something to read on a card whose speech nobody has recognised. */
+function standInLines(source: CardSource, card: Recommendation, kind: RecommendKind): RecommendationCue[] {
+  const { start, end, headline, summary } = card;
+  if (kind === 'music') {
+    return [{ start, end, text: headline || `🎵 ${phraseOf(source, card).shortLabel}`, standIn: true }];
+  }
+  const middle = tenth((start + end) / 2);
+  const first = headline || summary || '핵심 추천 대사';
+  const second = summary && summary !== first ? summary : '추천 하이라이트 대사';
+  return [
+    { start, end: middle, text: first, standIn: true },
+    { start: middle, end, text: second, standIn: true },
+  ];
+}
+
+/** Writes the headline and the commentary of a card that has none, unless the creator cleared them. */
+export function ensureRecCopyFields(source: CardSource, card: Recommendation): void {
+  card.showReinterpretation ??= true;
+  const needsHeadline = !card.headlineEdited && !card.headline?.trim();
+  const needsNote = !card.reinterpretationEdited && !card.reinterpretationNote?.trim();
+  if (!needsHeadline && !needsNote) return;
+
+  const cues = cuesForRecommendation(source, card);
+  const transcript = cues.flatMap(({ text }) => text.trim() || []).join(' ') || card.summary || '';
+  const { id: phraseStyle, customPhrase } = phraseOf(source, card);
+  const options = { cues, kind: kindOf(source, card), phraseStyle, customPhrase };
+  if (needsHeadline) {
+    card.headline = buildRecommendationHeadline(cues[0]?.text ?? '', transcript, options) || card.headline;
+  }
+  if (needsNote) {
+    const note = buildReinterpretationNote({ ...options, transcript, headline: card.headline ?? '' });
+    card.reinterpretationNote = note || card.reinterpretationNote;
+  }
+}
+
+export function formatRecSmallSummary(card: Recommendation): string {
+  const { summary = '' } = card;
+  const headline = card.headline?.trim();
+  const note = card.showReinterpretation === false ? '하단 해설 꺼짐' : card.reinterpretationNote?.trim();
+  if (headline && note) return `✏️ ${headline} · 💬 ${note}`;
+  if (headline) return summary && summary !== headline ? `${headline} · ${summary}` : headline;
+  return note ? `💬 ${note}` : summary || '핵심 추천 구간';
+}
+
+export interface AdjacentCue {
+  cue: SubtitleCue;
+  /** The offer is what the card cuts off of its own first or last line. */
+  partial: boolean;
+  /** The seconds that adding it would bring in. */
+  start: number;
+  end: number;
+}
+
+const spokenLines = new WeakMap<SubtitleCue[], SubtitleCue[]>();
+
+function neighbours(cues: SubtitleCue[]): SubtitleCue[] {
+  const known = spokenLines.get(cues);
+  if (known) return known;
+  const lines = cleanPool(cues, 'talk')
+    .filter(cue => Number.isFinite(cue.start) && cue.end > cue.start && hasText(cue))
+    .sort((a, b) => a.start - b.start);
+  spokenLines.set(cues, lines);
+  return lines;
+}
+
+/** The line that is said just before or after a card, or the part of its own that it cuts off. */
+export function adjacentCueForRec(
+  { allCues }: Pick<CardSource, 'allCues'>,
+  card: Recommendation,
+  lines: RecommendationCue[],
+  side: Side,
+): AdjacentCue | undefined {
+  if (!allCues.length) return undefined;
+  const { start, end } = keptSpan(card);
+  const isNew = (cue: SubtitleCue) => !lines.some(line => isSameLine(line, cue));
+  if (side === 'next') {
+    const last = lines.at(-1);
+    if (last && last.end > end + 0.15) {
+      return { cue: cleanLine(last, 'talk'), partial: true, start: end, end: last.end };
+    }
+    const floor = Math.min(end, last?.end ?? end) - 0.35;
+    const cue = neighbours(allCues).find(cue => cue.end > end + 0.12 && cue.start >= floor && isNew(cue));
+    return cue && { cue: { ...cue }, partial: false, start: end, end: cue.end };
+  }
+  const first = lines[0];
+  if (first && first.start < start - 0.15) {
+    return { cue: cleanLine(first, 'talk'), partial: true, start: first.start, end: start };
+  }
+  const ceiling = Math.max(start, first?.start ?? start) + 0.35;
+  const cue = neighbours(allCues).findLast(cue => cue.start < start - 0.12 && cue.end <= ceiling && isNew(cue));
+  return cue && { cue: { ...cue }, partial: false, start: cue.start, end: start };
+}
+
+/** Segments that play `maxKept` seconds at most: what is too much goes at the edge opposite to `side`. */
+export function trimOppositeEdgeForLimit(segments: readonly KeptSegment[], side: Side, maxKept = 59.9) {
+  const cuts = segments
+    .map(({ start, end }) => ({ start: tenth(start), end: tenth(end) }))
+    .filter(({ start, end }) => end - start >= SHORTEST_SECONDS)
+    .sort((a, b) => a.start - b.start);
+  const total = totalSeconds(cuts);
+  let excess = Math.ceil((total - maxKept) * 10) / 10;
+  while (excess > 0.001) {
+    const segment = side === 'next' ? cuts[0] : cuts.at(-1);
+    if (!segment) break;
+    const length = tenth(segment.end - segment.start);
+    if (length <= excess + 0.1) {
+      cuts.splice(cuts.indexOf(segment), 1);
+      excess -= length;
+      continue;
+    }
+    if (side === 'next') segment.start = tenth(segment.start + excess);
+    else segment.end = tenth(segment.end - excess);
+    excess = 0;
+  }
+  const trimmed = cuts.length ? Math.max(0, tenth(total - totalSeconds(cuts))) : 0;
+  return { cuts, start: cuts[0]?.start ?? 0, end: cuts.at(-1)?.end ?? 0, trimmed };
+}
+
+/** The sound that goes with a deleted line: the line, with the pause beside it where nobody speaks. */
+export function soundOfLine(
+  line: TimeSpan,
+  before: TimeSpan | undefined,
+  after: TimeSpan | undefined,
+  card: TimeSpan,
+): TimeSpan {
+  const start = startOfSound();
+  const end = endOfSound();
+  return { start: start < card.start + 0.25 ? card.start : start, end: end > card.end - 0.25 ? card.end : end };
+
+  function startOfSound(): number {
+    if (!before) return card.start;
+    const pause = line.start - before.end;
+    if (!after && pause > 0 && before.end > card.start + 0.2) return Math.min(line.start, before.end + 0.15);
+    return pause >= 0 && pause <= 0.6 ? Math.max(before.end, line.start - 0.15) : line.start;
+  }
+
+  function endOfSound(): number {
+    if (!after) return card.end;
+    const pause = after.start - line.end;
+    if (!before && pause > 0 && after.start < card.end - 0.2) return Math.max(line.end, after.start - 0.12);
+    return pause >= 0 && pause <= 0.6 ? Math.min(after.start, line.end + 0.25) : line.end;
+  }
+}
+
+/** Where a text is divided: at the caret, else at the blank that is nearest to its middle. */
+export function splitPosition(text: string, caret: number | undefined): number {
+  if (caret && caret < text.length) return caret;
+  const middle = Math.floor(text.length / 2);
+  const next = text.indexOf(' ', middle);
+  if (next >= 0 && next - middle <= 6) return next;
+  const previous = text.lastIndexOf(' ', middle);
+  return previous > 0 && middle - previous <= 6 ? previous : middle;
+}
+
+/** When the second half of a divided line begins: always inside the line. */
+export function splitTime({ start, end }: TimeSpan, head: string, tail: string): number {
+  const share = Math.min(0.8, Math.max(0.2, head.length / (head.length + tail.length)));
+  const time = tenth(start + Math.max(0.4, end - start) * share);
+  return time > start && time < end ? time : start + (end - start) * share;
+}

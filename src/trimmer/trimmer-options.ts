@@ -1,0 +1,213 @@
+/** What a caller of the trimmer gives and gets. */
+
+import type { ClipRange, KeptSegment, TimeSpan } from '../model/ranges';
+import type {
+  MusicClimaxConfig,
+  MusicSignals,
+  Recommendation,
+  RecommendationCue,
+  RecommendKind,
+  StoredMusicSettings,
+} from '../model/recommendation';
+import type { SubtitleCue } from '../model/transcript';
+import type { SegmentLevelStyle } from '../render/segment-levels';
+import type { CutOutResult } from '../timeline/trim-range';
+
+export type SegmentCopyMode = 'shared' | 'per-segment';
+export type PlaybackScope = 'selection' | 'full';
+
+/** How a short of several segments shows them. */
+export interface CombineChoices {
+  showSegmentLevel: boolean;
+  segmentLevelStyle: SegmentLevelStyle;
+  segmentLevelCustom: string;
+  showReinterpretation: boolean;
+}
+
+export type GenerateOptions =
+  | { combine: false }
+  | ({ combine: true; segmentCopyMode: SegmentCopyMode; clockMode: 'between' | 'none' } & CombineChoices);
+
+/** What goes with the changed lines of a card. */
+export interface RecCueUpdate extends Pick<Recommendation, '_origCues' | 'cuts' | '_cutsCleared'> {
+  /** False when only the time of a line was pressed. */
+  _cuesEdited: boolean;
+  /** The card is to become the range of the short. */
+  activate?: boolean;
+  /** When a line was added at an edge: the card's span before the first of them, and its span now. */
+  _baseStart?: number;
+  _baseEnd?: number;
+  recStart?: number;
+  recEnd?: number;
+}
+
+/** What the creator typed or switched on a card, the card as the one to write on, or a wish for it. */
+export type RecCopyPatch =
+  | Partial<
+      Pick<
+        Recommendation,
+        'headline' | 'headlineEdited' | 'reinterpretationNote' | 'reinterpretationEdited' | 'showReinterpretation'
+      >
+    >
+  | { activate: true }
+  | { action: 'recommend-headline' | 'rerecommend-headline' | 'recommend-note' | 'rerecommend-note' | 'jump-caption' };
+
+export interface MusicTuning extends MusicClimaxConfig {
+  /** Absent when a length changed: then the source is analysed anew. */
+  reason?: 'phrase' | 'phrase-input';
+  /** While it is being typed. */
+  silent?: boolean;
+}
+
+/** A line that is to play alone. */
+export interface CueLine extends TimeSpan {
+  /** "rec:card:line", or "adj:card:prev" and "adj:card:next" for the line before and after a card. */
+  key: string;
+  text: string;
+  /** Card. */
+  rIdx: number;
+  /** Line; absent for a neighbouring one. */
+  cIdx?: number;
+}
+
+export interface RangeCallbacks {
+  /** After every change of the range. `cuts`: absent when they stay as they are, null when they are cleared. */
+  onChange(range: TimeSpan, seekTime: number, cuts?: KeptSegment[] | null): void;
+  onSeek(time: number): void;
+  onPlay(): void;
+  /** Around each step of undo; `destroy` ends a step that is still open. */
+  onEditStart?(): void;
+  onEditEnd?(): void;
+  onUndo?(): void;
+  onRedo?(): void;
+  onCutOut?(result: CutOutResult & { silentToast?: boolean }): void;
+  onResetRange?(range: TimeSpan): void;
+  onWaveformReady?(peaks: Float32Array, view: TimeSpan): void;
+  onPlaybackScopeChange?(scope: PlaybackScope): void;
+
+  /** Collected ranges, by their place in `selections`. */
+  onSelectSelection?(index: number): void;
+  onAddSelection?(): void;
+  onRemoveSelection?(index: number): void;
+  onRestoreSelection?(): void;
+  onPreviewAll?(): void;
+  onStopPreview?(): void;
+  /** Without it there are no buttons for it. */
+  onGenerateSelections?(mode: 'combine' | 'each'): void;
+}
+
+/** `index` is the place of a card, `checked` lists the ticked cards in ascending order. */
+export interface RecommendationCallbacks {
+  onToggleRecommendation?(index: number, ticked: boolean, checked: number[]): void;
+  onSelectAllRecommendations?(all: boolean, checked: number[]): void;
+  /** Cards whose lines are open. */
+  onToggleExpandRecommendation?(expanded: number[]): void;
+  onPreviewRecommendation?(index: number, card: Recommendation, checked: number[]): void;
+  onPlayFrom?(index: number, card: Recommendation, time: number): void;
+  onPlayCueLine?(line: CueLine): void;
+  onUpdateRecCues?(index: number, cues: RecommendationCue[], update: RecCueUpdate): void;
+  onUpdateRecCopy?(index: number, patch: RecCopyPatch): void;
+  onEditSubtitles?(index: number, card: Recommendation): void;
+  onToggleHideSubtitles?(hidden: boolean, index: number): void;
+  onRecommendCombinedHeadline?(checked: number[], options: { rerecommend: boolean; perSegment: boolean }): void;
+  onRecommendCombinedCommentary?(checked: number[], options: { rerecommend: true }): void;
+  /** Nothing checked: a short of the current range. */
+  onGenerateRecommended?(checked: number[], options: GenerateOptions): void;
+  onRecommendationCountChange?(count: number): void;
+  onRecommendationKindChange?(kind: RecommendKind): void;
+  onMusicTuningChange?(tuning: MusicTuning): void;
+  onDismissMusicSuggestion?(): void;
+  onSegmentLevelChange?(changes: Partial<CombineChoices>): void;
+  /** With a pick, the headline or the commentary of that card becomes the one for all. */
+  onSegmentCopyModeChange?(mode: SegmentCopyMode, pick?: { pickKind: 'headline' | 'note'; pickIndex: number }): void;
+}
+
+export interface AudioTrimmerOptions
+  extends RangeCallbacks,
+    RecommendationCallbacks,
+    StoredMusicSettings,
+    Partial<CombineChoices> {
+  /** Seconds of the source. */
+  duration: number;
+  start: number;
+  end: number;
+  cuts?: KeptSegment[];
+  /** `start` when absent. */
+  currentTime?: number;
+  /** The `getView` of the widget that stood here before; absent: 90 s around the range. */
+  initialView?: TimeSpan;
+  canUndo?: boolean;
+  canRedo?: boolean;
+
+  /** The collected ranges, and the one that the current range edits (−1). */
+  selections?: ClipRange[];
+  activeSelection?: number;
+  /** There is no current range. */
+  emptySelection?: boolean;
+  canRestoreSelection?: boolean;
+
+  /** Of the whole source. */
+  cues?: SubtitleCue[];
+  recommendations?: Recommendation[];
+  /** Ticked cards; the first five count. */
+  selectedRecommendations?: number[];
+  expandedRecommendations?: number[];
+  recommendStatus?: string;
+  /** 1 to 5; 3 when absent. */
+  recommendCount?: number;
+  recommendKind?: RecommendKind;
+  /** Offers to look for a song. */
+  musicSuggestion?: MusicSignals;
+  playbackScope?: PlaybackScope;
+  hideSubtitles?: boolean;
+  segmentCopyMode?: SegmentCopyMode;
+  /** The place of the waveform belongs to the caller's list of subtitles. */
+  transcriptMode?: boolean;
+  /** Shown, but nothing can be changed. */
+  disabled?: boolean;
+  /** The largest magnitude in each of the bins. */
+  readWaveform(view: TimeSpan, options: { bins: number; signal: AbortSignal }): Promise<Float32Array>;
+  toast(message: string): void;
+}
+
+export interface NewRecommendationOptions extends StoredMusicSettings {
+  count?: number;
+  kind?: RecommendKind;
+  /** null takes the offer away. */
+  musicSuggestion?: MusicSignals | null;
+  segmentCopyMode?: SegmentCopyMode;
+}
+
+/** A preview that runs, or ended: of a card or a collected range. */
+export interface PreviewState {
+  active: boolean;
+  index: number;
+  message: string;
+}
+
+/** The mounted widget. It copies what it is given. */
+export interface AudioTrimmer {
+  getView(): TimeSpan;
+  showFullWave(): void;
+  setCues(cues: SubtitleCue[]): void;
+  /** Without `checked` the ticks stay. */
+  setRecommendations(
+    cards: Recommendation[],
+    checked?: number[],
+    status?: string,
+    options?: NewRecommendationOptions,
+  ): void;
+  /** Numbers change with every analysis: a caller that waited first makes sure that the card still has the same span. */
+  updateRecommendationCopy(index: number, patch: Partial<Recommendation>): void;
+  setSegmentCopyMode(mode: SegmentCopyMode): void;
+  /** `cuts`: absent keeps them, null clears them. */
+  setRange(start: number, end: number, cuts?: KeptSegment[] | null): void;
+  setSelections(selections: ClipRange[], activeIndex: number): void;
+  setPreviewState(state: PreviewState): void;
+  /** The `key` of the line that plays alone; nothing when none does. */
+  setPlayingCueKey(key?: string): void;
+  setHistoryState(canUndo: boolean, canRedo: boolean): void;
+  /** `follow`: keep it in sight. */
+  setPlayhead(time: number, options?: { follow?: boolean }): void;
+  destroy(): void;
+}

@@ -1,0 +1,171 @@
+import type { ClipRange, KeptSegment, TimeSpan } from '../model/ranges';
+import type { MusicClimaxConfig, MusicSignals, Recommendation, RecommendKind } from '../model/recommendation';
+import type { SubtitleCue } from '../model/transcript';
+import type { SegmentLevelStyle } from '../render/segment-levels';
+import { keptSeconds, keptSegments, segmentsInside } from '../timeline/kept-time';
+import { overlapSeconds } from '../timeline/times';
+import type { AudioTrimmerOptions, PlaybackScope, PreviewState, SegmentCopyMode } from './trimmer-options';
+
+/** Cards that can be ticked at once. */
+export const MAX_SELECTED = 5;
+
+export type Side = 'prev' | 'next';
+
+/** The waveform of a stretch of the source. */
+export interface Sound {
+  peaks: Float32Array;
+  view: TimeSpan;
+}
+
+/** The places of the widget that its modules fill or measure. */
+export interface TrimmerParts {
+  root: HTMLElement;
+  head: HTMLElement;
+  /** Scrolls sideways when the track is wider. */
+  area: HTMLElement;
+  track: HTMLElement;
+  wave: HTMLCanvasElement;
+  layer: HTMLElement;
+  ruler: HTMLElement;
+  status: HTMLElement;
+  overview: HTMLElement;
+  overviewWave: HTMLCanvasElement;
+  overviewLayer: HTMLElement;
+  panel: HTMLElement;
+  recHead: HTMLElement;
+  recCards: HTMLElement;
+  recGenerate: HTMLElement;
+  fields: HTMLElement;
+  tools: HTMLElement;
+}
+
+/** All that the open trimmer knows. Its modules get it handed in, and what stands on the screen follows from it. */
+export interface Trimmer {
+  readonly options: AudioTrimmerOptions;
+  readonly parts: TrimmerParts;
+  /** Ends with the widget. */
+  readonly signal: AbortSignal;
+  /** Repaints everything. To be called after each change. */
+  update(): void;
+
+  range: TimeSpan;
+  /** Kept segments as the caller knows them. While the range is being moved they can reach beyond it: see `currentCuts`. */
+  cuts: KeptSegment[] | undefined;
+  playhead: number;
+  /** Between `onEditStart` and `onEditEnd`. */
+  isEditing: boolean;
+  canUndo: boolean;
+  canRedo: boolean;
+
+  /** The stretch of the source that the track spans. */
+  view: TimeSpan;
+  hasPanned: boolean;
+  sound: Sound | undefined;
+  overview: Sound | undefined;
+  overviewRequested: boolean;
+  /** The read of the view that is under way, or was the last one. */
+  read: AbortController | undefined;
+  /** Stands over the waveform. */
+  soundStatus: string;
+
+  selections: ClipRange[];
+  activeSelection: number;
+  playbackScope: PlaybackScope;
+  preview: PreviewState | undefined;
+
+  allCues: SubtitleCue[];
+  recommendations: Recommendation[];
+  selectedRecs: Set<number>;
+  recStatus: string;
+  recommendCount: number;
+  recommendKind: RecommendKind;
+  music: MusicClimaxConfig;
+  musicSuggestion: MusicSignals | undefined;
+  expandedRecSet: Set<number>;
+  expandedCopySet: Set<number>;
+  hideAllSubtitles: boolean;
+  /** The card whose preview plays; −1 for none. */
+  playingRecIndex: number;
+  playingCueKey: string | undefined;
+  /** Where the lines begin that were added to a card last. */
+  extendPlayFrom: { rIdx: number; dir: Side; time: number } | undefined;
+
+  combineCopyMode: SegmentCopyMode;
+  combineBetweenClock: boolean;
+  combineSegmentLevel: boolean;
+  combineLevelStyle: SegmentLevelStyle;
+  combineLevelCustom: string;
+  combineReinterp: boolean;
+}
+
+/** The kept segments inside the range; nothing when all of it is kept. */
+export function currentCuts({ cuts, range }: Trimmer): KeptSegment[] | undefined {
+  const inside = segmentsInside(cuts, range);
+  return inside.length ? inside : undefined;
+}
+
+export const currentClip = (t: Trimmer): ClipRange => ({ ...t.range, cuts: currentCuts(t) });
+
+/** Seconds that the current range plays. */
+export const currentSeconds = (t: Trimmer): number => (t.options.emptySelection ? 0 : keptSeconds(currentClip(t)));
+
+/** A collected range; the active one as it is being edited. */
+export const selectionClip = (t: Trimmer, index: number): ClipRange | undefined =>
+  index === t.activeSelection ? currentClip(t) : t.selections[index];
+
+export const totalSeconds = (clips: readonly ClipRange[]): number =>
+  clips.reduce((sum, clip) => sum + keptSeconds(clip), 0);
+
+export const selectionsSeconds = (t: Trimmer): number =>
+  totalSeconds(t.selections.map((selection, index) => selectionClip(t, index) ?? selection));
+
+/** From the first to the last second that a clip plays. */
+export function keptSpan(clip: ClipRange): TimeSpan {
+  const segments = keptSegments(clip);
+  return { start: segments[0]?.start ?? clip.start, end: segments.at(-1)?.end ?? clip.end };
+}
+
+const isNear = (a: TimeSpan, b: TimeSpan, slack: number) =>
+  Math.abs(a.start - b.start) < slack && Math.abs(a.end - b.end) < slack;
+
+export const isRecMatch = (t: Trimmer, card: Recommendation): boolean =>
+  isNear(card, t.range, 0.25) || isNear(keptSpan(card), t.range, 0.25);
+
+const holds = (outer: TimeSpan, inner: TimeSpan) => inner.start >= outer.start - 0.25 && inner.end <= outer.end + 0.25;
+
+/** The card that the range belongs to. */
+export function activeRec(t: Trimmer): Recommendation | undefined {
+  const { range, recommendations } = t;
+  return (
+    recommendations.find(card => isRecMatch(t, card)) ??
+    recommendations.find(card => currentCuts(t)?.some(segment => overlapSeconds(segment, card) > 0)) ??
+    recommendations.find(card => holds(card, range))
+  );
+}
+
+/** What is cut out is counted inside these: a card whose start or end was cut off has lost that too. */
+export function cutBounds(t: Trimmer): TimeSpan {
+  const card = activeRec(t);
+  const { start, end } = card && holds(card, t.range) ? card : t.range;
+  return { start, end };
+}
+
+/** Nothing when the segments are none, or a single one that is the whole span. */
+export function normalizeBoundedCuts(cuts: KeptSegment[] | undefined, bounds?: TimeSpan): KeptSegment[] | undefined {
+  const [only, second] = cuts ?? [];
+  if (!only || (!second && bounds && isNear(only, bounds, 0.08))) return undefined;
+  return cuts;
+}
+
+/** The preview that runs was started from this card. */
+export const isPlaying = (t: Trimmer, index: number): boolean =>
+  Boolean(t.preview?.active) && t.playingRecIndex === index;
+
+/** Numbers of the ticked cards that there are, in their order. */
+export const selectedIndexes = (t: Trimmer): number[] =>
+  [...t.selectedRecs].filter(index => t.recommendations[index]).sort((a, b) => a - b);
+
+export const cardLabel = (card: Recommendation, index: number): string => card.label || `추천 ${index + 1}`;
+
+/** "42.2": seconds with one decimal. */
+export const oneDecimal = (seconds: number): string => (Math.round(10 * seconds) / 10).toFixed(1);
