@@ -22,11 +22,9 @@ test('the studio server speaks a caption, and what it said once is not asked aga
     await page.waitForSelector('[data-dub="apply"]:enabled');
   };
   await makeVoice();
-  await page.screenshot({ path: '/tmp/dub-app-2.png' });
   await page.click('[data-dub="apply"]');
   await page.waitForSelector('.dubbing-dialog', { state: 'detached' });
   expect(await voice.textContent()).toBe('더빙 음성 사용 중 · 목소리 변경');
-  await page.screenshot({ path: '/tmp/dub-app-3.png' });
 
   await makeVoice();
   expect(studio.started.map(({ path }) => path)).toEqual(['dub']);

@@ -2,10 +2,10 @@ import { TTS_MODEL, TTS_REVISION } from '../../src/audio/dubbing-data';
 import type { PlanRequest, RankingCopyRequest } from '../../src/model/planning';
 import type { DubbingRequest } from '../../src/model/sound';
 import type { TranslationTarget } from '../../src/model/translation';
-import { candidatesOverlap } from '../../src/planning/candidate-overlap';
 import { contentClosureIssue } from '../../src/planning/content-sentences';
 import { candidateEvidenceQuote } from '../../src/planning/prompt-candidates';
 import { planCandidates, validatePlanInput } from '../../src/planning/shorts-plan-data';
+import { overlapsMostly } from '../../src/speech/semantic-highlights';
 import { type ReplyFault, spoil } from '../language/faults';
 import { describeScenes, pickClip, translate } from '../language/writer';
 import { onDeviceTts } from '../phone/speech';
@@ -127,7 +127,7 @@ function plan(body: PlanRequest): object {
       reason: `${headline} 구간입니다.`,
       answerEvidence: candidateEvidenceQuote(chosen),
     });
-    free = free.filter(candidate => !candidatesOverlap(candidate, chosen));
+    free = free.filter(candidate => !overlapsMostly(candidate, chosen));
   }
   return { model, contractVersion: plannerVersion, language, clips };
 }

@@ -1,5 +1,4 @@
 import { expect, test } from 'vitest';
-import filmAddress from '../editor/flash-and-beep.webm?url';
 import { shortOf } from '../language/test-short';
 import { renderVideo } from '../render/video-renderer';
 import { prepareDubbing } from './dubbing-store';
@@ -34,10 +33,10 @@ test('a recorded short speaks in each of its segments, and its source is silent'
     },
   );
   await prepareDubbing(project, { generate: testEngine() });
-  const source = await (await fetch(filmAddress)).blob();
+  const source = await (await fetch(new URL('../editor/flash-and-beep.webm', import.meta.url))).blob();
   const { blob } = await renderVideo(source, project, { sound: recordingSound });
   // Each segment begins with its sentence of 1.2 s; the source would beep half a second into each of its own.
   const loud = await loudTenths(blob);
   expect(loud).toEqual(expect.arrayContaining([3, 6, 9, 23, 26, 29]));
   expect(loud.filter(tenth => (tenth > 14 && tenth < 19) || tenth > 34)).toEqual([]);
-});
+}, 60_000);

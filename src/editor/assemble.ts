@@ -1,5 +1,6 @@
 import { aiCopy } from './ai-copy';
 import { cardToClip } from './apply-card';
+import { blurTool } from './blur-tool';
 import { editorEvents } from './click-actions';
 import { copyTargets } from './copy-targets';
 import { exporting } from './export';
@@ -19,13 +20,11 @@ import { timedSubtitles } from './timed-subtitles';
 import { transcriptList } from './transcript-session';
 import { trimSession } from './trim-session';
 import { trimWiring } from './trim-wiring';
-import { unbuilt } from './unbuilt';
 
 /** The record with the calls by which its modules reach one another. */
 export function assembleEditor(record: Omit<EditorState, keyof (CoreCalls & PanelCalls)>): EditorState {
   const editor = record as EditorState;
   const calls: CoreCalls & PanelCalls = {
-    ...unbuilt,
     ...sessionCalls(editor),
     ...sessionEnd(editor),
     ...fieldFocus(editor),
@@ -34,6 +33,7 @@ export function assembleEditor(record: Omit<EditorState, keyof (CoreCalls & Pane
     ...stagePlayback(editor),
     ...stageTools(editor),
     ...trimSession(editor),
+    ...blurTool(editor),
     ...manualRanges(editor),
     ...transcriptList(editor),
     ...handOff(editor),

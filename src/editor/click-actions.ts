@@ -1,3 +1,4 @@
+import { blurClicks } from './blur-tool';
 import { captionClicks } from './caption-panel';
 import { copyClicks } from './copy-panel';
 import { copyTargetClicks } from './copy-targets';
@@ -29,6 +30,7 @@ export function editorEvents(
 
 /** The first row that matches acts. */
 export const clickRows: readonly EditorClick[] = [
+  ...blurClicks,
   ...musicClicks,
   ...stageClicks,
   ...captionClicks,

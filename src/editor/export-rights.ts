@@ -14,7 +14,7 @@ import { openVoiceDialog } from './voice-dialog';
 const sourceOf = ({ context, p }: EditorState): SourceMeta =>
   context.sourceMeta ?? { title: p.title, id: p.youtubeId ?? '' };
 
-/** Nothing where the caller has no rights check. */
+/** Nothing where the caller has no rights check. Its details stay open when it is painted again. */
 export function rightsPanel(editor: EditorState): Markup | undefined {
   const { context, p } = editor;
   return context.rights?.panel(p, sourceOf(editor), {
@@ -25,11 +25,15 @@ export function rightsPanel(editor: EditorState): Markup | undefined {
     dubbingAttr: html`data-edit="monetization-dubbing"`,
     scaleAttrPrefix: html`data-export-scale`,
     currentScale: p.videoScale ?? 1,
+    compact: !editor.q<HTMLDetailsElement>('#export-copyright-panel details')?.open,
   });
 }
 
-/** What changes the range or the lines is one step of undo. The change stays where it can't be stored now. */
-async function takeChange(editor: EditorState, { patch, notice }: RightsChange): Promise<void> {
+/**
+ * What changes the range or the lines is one step of undo. The change stays where it can't be stored now.
+ * `next`: what to press on this sheet, added to the notice.
+ */
+async function takeChange(editor: EditorState, { patch, notice }: RightsChange, next = ''): Promise<void> {
   if (Object.keys(patch).length) {
     editor.beginTrimEdit();
     Object.assign(editor.p, patch);
@@ -45,7 +49,7 @@ async function takeChange(editor: EditorState, { patch, notice }: RightsChange):
       return;
     }
   }
-  editor.toast(notice);
+  editor.toast(notice + next);
 }
 
 async function addCommentary(editor: EditorState, rights: RightsCheck): Promise<void> {
@@ -53,7 +57,8 @@ async function addCommentary(editor: EditorState, rights: RightsCheck): Promise<
   if (!finish) return;
   const note = await newCommentary(editor).finally(finish);
   if (editor.abort.signal.aborted) return;
-  await takeChange(editor, rights.addCommentary(editor.p, sourceOf(editor), note));
+  const change = rights.addCommentary(editor.p, sourceOf(editor), note);
+  await takeChange(editor, change, ' · [수정 반영해 다시 만들기]를 눌러 반영하세요.');
 }
 
 /** Another line with every call: the phone's model writes it, else it is written by rule. */
@@ -101,7 +106,12 @@ async function scaleVideo(editor: EditorState, value: string): Promise<void> {
 }
 
 const changes: Record<string, (editor: EditorState, rights: RightsCheck) => Promise<void>> = {
-  'monetization-script-gen': (editor, rights) => takeChange(editor, rights.addScript(editor.p, sourceOf(editor))),
+  'monetization-script-gen': (editor, rights) =>
+    takeChange(
+      editor,
+      rights.addScript(editor.p, sourceOf(editor)),
+      ' [수정 반영해 다시 만들기] 또는 [자체 더빙·해설 추가]를 눌러주세요.',
+    ),
   'monetization-reinterp-add': addCommentary,
   'monetization-guide-adjust': (editor, rights) => takeChange(editor, rights.adjustToGuide(editor.p, sourceOf(editor))),
   'monetization-bgm-replace': (editor, rights) => takeChange(editor, rights.replaceMusic(editor.p)),

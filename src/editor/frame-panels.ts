@@ -44,7 +44,7 @@ export function ratioPanel({ p, context, isYoutube }: EditorState): Markup {
       ${RATIOS.map(
         ({ ratio, use }) => html`
           <button type="button" ${pressed(ratio === p.ratio)} data-ratio="${ratio}" ${only && ratio !== only && 'disabled'}>
-            <i style="aspect-ratio: ${ratio.replace(':', ' / ')}"></i><b>${ratio}</b><small>${use}</small>
+            <i style="--ratio: ${ratio.replace(':', ' / ')}"></i><b>${ratio}</b><small>${use}</small>
           </button>`,
       )}
     </div>

@@ -1,3 +1,4 @@
+import { blurFields } from './blur-tool';
 import { captionInputs, lineField } from './caption-panel';
 import { copyInputs } from './copy-panel';
 import { titleField } from './frame-panels';
@@ -25,6 +26,7 @@ const inputRows: readonly EditorField<HTMLInputElement>[] = [
 const changeRows: readonly EditorField<HTMLInputElement>[] = [
   segmentLabelBoxField,
   musicFile,
+  ...blurFields,
   boxColorField,
   lineField,
   fitBox,

@@ -112,7 +112,8 @@ function newEditor(project: Editable, context: EditorContext, dialog: HTMLDialog
     bgmCollapsed: readSettingText('kovimbra-bgm-collapsed') !== '0',
     blurLayer: part(dialog, '.video-blur-layer'),
     blurDock: part(dialog, '.video-blur-dock'),
-    blurToolCollapsed: false,
+    // It unfolds with the first box.
+    blurToolCollapsed: !p.blurBoxes?.length,
     blurItemOpen: true,
 
     exporting: false,

@@ -1,3 +1,4 @@
+import { hearBlurDrags } from './blur-drag';
 import { fieldsOfRange } from './clip-edits';
 import { createRangePreview, type PreviewReport } from './range-preview';
 import { followPlayback, keepInKeptTime } from './stage-media';
@@ -33,6 +34,7 @@ function mountVideo(editor: EditorState): void {
   editor.video = video;
   editor.syncStageAudio();
   hearPlayer(editor, video);
+  hearBlurDrags(editor);
   editor.rangePreview = rangePreviewOn(editor, video);
   video.src = editor.source;
 }

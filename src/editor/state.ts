@@ -1,7 +1,7 @@
 import type { BgmPreviewPlayer, BgmTab } from '../audio/contract';
 import type { VideoCaptions } from '../bridge/plugins';
 import type { MusicPhraseMeta } from '../copy/music-phrase';
-import type { BlurBox, PictureArea } from '../model/blur-box';
+import type { PictureArea } from '../model/blur-box';
 import type { EditorOutput, OutputOwner } from '../model/editor-output';
 import type { KeptSegment, ManualSelection, TimeSpan, TrimHistory, TrimSnapshot } from '../model/ranges';
 import type { CopyItem, MusicPhraseStyle, MusicSignals, Recommendation, RecommendKind } from '../model/recommendation';
@@ -21,6 +21,7 @@ import type {
   SegmentCopyMode,
 } from '../trimmer/audio-trimmer';
 import type { Speech } from '../trimmer/waveform-recommendations';
+import type { BlurGrip, Size } from './blur-geometry';
 import type { Editable, EditorContext, EditorTab } from './contract';
 import type { RangePreview } from './range-preview';
 import type { SubtitleEditorDialog } from './subtitle-dialog-ui';
@@ -128,16 +129,15 @@ export interface StageTools {
 }
 
 export interface BlurDrag {
+  pointerId: number;
   id: string;
-  element: HTMLElement;
-  box: BlurBox;
-  mode: 'move' | 'n' | 's' | 'w' | 'e' | 'se';
+  grip: BlurGrip;
   /** Where the pointer and the box were. */
   x: number;
   y: number;
   from: PictureArea;
   /** Size of the whole picture on the stage, in pixels. */
-  picture: { width: number; height: number };
+  picture: Size;
 }
 
 export interface Exporting {

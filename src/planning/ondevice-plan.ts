@@ -14,13 +14,19 @@ import type {
 import { cutText, isRecord } from '../shared/text';
 import { snapGlossaryLoanwordOrthography } from '../speech/glossary-spelling';
 import { buildGroundedHeadlineFromCues, ungroundedHeadlineWords } from '../speech/grounded-headline';
+import { overlapsMostly } from '../speech/semantic-highlights';
 import { extractSourceGlossary, filterRelevantGlossary, type SourceHints } from '../speech/source-glossary';
-import { candidatesOverlap } from './candidate-overlap';
 import { contentClosureIssue } from './content-sentences';
 import { DEVICE_NOTE, polishSelectedClipOnDevice } from './ondevice-polish';
 import { askModel, type DeviceTaskOptions, recordIn, runTask, UnusableReply } from './ondevice-runtime';
 import { ONDEVICE_LLM_MODEL, ONDEVICE_PLANNER_POLICY } from './planner-routing';
-import { bodyCandidates, candidateEvidenceQuote, rankCandidates, selectPromptCandidates } from './prompt-candidates';
+import {
+  bodyCandidates,
+  candidateEvidenceQuote,
+  rankCandidates,
+  roomyCandidates,
+  selectPromptCandidates,
+} from './prompt-candidates';
 import {
   materializeServerPlan,
   PLANNER_VERSION,
@@ -107,9 +113,9 @@ async function pickClips(planning: Planning): Promise<PlanSelection[]> {
   let picked: PlanSelection[] = [];
   while (picked.length < request.count) {
     const chosen = active.filter(({ id }) => picked.some(({ candidateId }) => candidateId === id));
-    const free = active.filter(candidate => !chosen.some(other => candidatesOverlap(candidate, other)));
+    const free = active.filter(candidate => !chosen.some(other => overlapsMostly(candidate, other)));
     if (!free.length) break;
-    const pool = rankCandidates(free, glossary)
+    const pool = rankCandidates(roomyCandidates(free, request.count - picked.length - 1), glossary)
       .slice(0, 4)
       .sort((a, b) => a.start - b.start);
     try {

@@ -6,7 +6,7 @@ import type { PlanInput, PlanningProgress, ShortsPlan } from '../model/planning'
 
 let phone: Phone = installPhone({ downloadSeconds: 0.01 });
 const { planShortsOnDevice } = await import('./ondevice-plan');
-const { candidatesOverlap } = await import('./candidate-overlap');
+const { overlapsMostly } = await import('../speech/semantic-highlights');
 
 beforeEach(() => {
   phone = installPhone({ downloadSeconds: 0.01 });
@@ -37,7 +37,7 @@ const input = (count: number): PlanInput => ({ duration: 600, count, length: 60,
 function expectClips({ clips }: ShortsPlan, count: number): void {
   expect(clips).toHaveLength(count);
   expect(clips.toSorted((a, b) => a.start - b.start)).toEqual(clips);
-  expect(clips.some((clip, index) => clips.slice(index + 1).some(other => candidatesOverlap(clip, other)))).toBe(false);
+  expect(clips.some((clip, index) => clips.slice(index + 1).some(other => overlapsMostly(clip, other)))).toBe(false);
   expect(clips.every(({ end, start }) => end - start <= 60)).toBe(true);
   expect(clips[0]?.subtitleCues[0]).toMatchObject({ timing: 'word' });
 }
@@ -45,15 +45,25 @@ function expectClips({ clips }: ShortsPlan, count: number): void {
 const generations = () =>
   phone.calls.filter(({ operation }) => operation === 'generate').map(({ argument }) => argument as GenerateRequest);
 
-test.each([0, 1, 3])('the phone plans as many clips as are wanted, whichever the model picks (%i)', async wanted => {
+/** The model picks the candidate in this place of those that it is offered. */
+function pickAt(place: number): void {
   phone.script('OnDeviceLlm', 'generate', argument => {
     const { requestId, userPrompt } = argument as GenerateRequest;
     const { candidates } = JSON.parse(userPrompt);
-    const { id, text } = candidates[Math.min(wanted, candidates.length - 1)];
+    const { id, text } = candidates[Math.min(place, candidates.length - 1)];
     const clip = { candidateId: id, headline: text.slice(0, 20), reason: text.slice(0, 30), hooks: [] };
     return { requestId, content: JSON.stringify({ clip }) };
   });
+}
+
+test.each([0, 1, 3])('the phone plans as many clips as are wanted, whichever the model picks (%i)', async place => {
+  pickAt(place);
   for (let count = 1; count <= 10; count++) expectClips(await planShortsOnDevice(input(count)), count);
+
+  // Speech without a pause: a long clip can take the room of two.
+  const talk = segments.slice(0, 22).map((segment, index) => ({ ...segment, start: 8 * index, end: 8 * index + 8 }));
+  const short = { duration: 176, length: 45, segments: talk };
+  for (const count of [3, 5, 8]) expectClips(await planShortsOnDevice({ ...input(count), ...short }), count);
 });
 
 test('a plan on the phone tells how far it is and corrects its subtitles', async () => {
@@ -156,8 +166,8 @@ test.each<[ReplyFault, string | undefined]>([
   ['cut off', '유효한 JSON 형식으로'],
   ['twice', '유효한 JSON 형식으로'],
   ['wrong ids', 'candidateId는 ['],
-  ['wrong language', '한국어'],
-  ['too long', ''],
+  ['wrong language', '제목과 후킹은 선택한 원본 언어로'],
+  ['too long', undefined],
 ])('a reply %s', async (fault, sentence) => {
   const message = await outcomeOf(spoil(await goodReply(), fault));
   if (sentence) expect(message).toContain(`폰 AI 편집안 검증 실패: ${sentence}`);

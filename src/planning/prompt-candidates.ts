@@ -1,5 +1,5 @@
 import type { PlanCandidate } from '../model/planning';
-import { candidatesOverlap } from './candidate-overlap';
+import { overlapsMostly } from '../speech/semantic-highlights';
 import { validAnswerEvidence } from './content-sentences';
 
 // A phone's model reads a few candidates at a time: those that promise a whole story of about 36 seconds.
@@ -51,13 +51,30 @@ export function rankCandidates(candidates: readonly PlanCandidate[], glossary: s
   return [...candidates].sort((a, b) => scoreOf(b) - scoreOf(a) || byStart(a, b));
 }
 
-/** Those that can all become clips: the first of the ranking, and each that shares no moment with one before it. */
-function separateCandidates(ranking: readonly PlanCandidate[]): PlanCandidate[] {
+/** Those that can become clips together: the first of the list, and each that shares no moment with one before it. */
+function separateCandidates(candidates: readonly PlanCandidate[]): PlanCandidate[] {
   const kept: PlanCandidate[] = [];
-  for (const candidate of ranking) {
-    if (!kept.some(other => candidatesOverlap(candidate, other))) kept.push(candidate);
+  for (const candidate of candidates) {
+    if (!kept.some(other => overlapsMostly(candidate, other))) kept.push(candidate);
   }
   return kept;
+}
+
+/** The best of the ranking that can become so many clips together, or as many as there can be: short ones leave room. */
+function clipsTogether(ranking: readonly PlanCandidate[], count: number): PlanCandidate[] {
+  const best = separateCandidates(ranking);
+  if (best.length >= count) return best;
+  const most = separateCandidates([...ranking].sort((a, b) => a.end - b.end || b.start - a.start));
+  return most.length > best.length ? most : best;
+}
+
+/** Those that leave room for so many more clips; all when none does. */
+export function roomyCandidates(candidates: readonly PlanCandidate[], more: number): readonly PlanCandidate[] {
+  const roomy = candidates.filter(candidate => {
+    const others = candidates.filter(other => other !== candidate && !overlapsMostly(other, candidate));
+    return clipsTogether(others, more).length >= more;
+  });
+  return roomy.length ? roomy : candidates;
 }
 
 /** Up to eight for prompts, or as many as clips are wanted, by start. */
@@ -69,8 +86,7 @@ export function selectPromptCandidates(
   const limit = Math.max(count, Math.min(8, Math.max(2 * count + 2, 4)));
   if (candidates.length <= limit) return [...candidates];
   const ranking = rankCandidates(candidates, glossary);
-  const separate = separateCandidates(ranking);
-  return [...new Set([...separate, ...ranking])].slice(0, limit).sort(byStart);
+  return [...new Set([...clipsTogether(ranking, count), ...ranking])].slice(0, limit).sort(byStart);
 }
 
 /** The candidates of the video's body, as long as they give enough clips: an opening and an outro say little. */
@@ -89,7 +105,7 @@ export function bodyCandidates(
   const bodies = [isOneScene, isRich, (candidate: PlanCandidate) => isInside(candidate, 12, 16)];
   const enough = bodies
     .map(isBody => candidates.filter(isBody))
-    .find(body => separateCandidates(rankCandidates(body, glossary)).length >= count);
+    .find(body => clipsTogether(rankCandidates(body, glossary), count).length >= count);
   return enough ?? candidates;
 }
 

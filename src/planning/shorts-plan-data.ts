@@ -36,6 +36,8 @@ const MAX_CLIP_SECONDS = 60;
 /** Times are rounded on their way: a segment may end this much after its source. */
 const END_TOLERANCE = 0.02;
 
+export const TRANSCRIPT_TOO_LONG = `한 번에 분석할 자막은 ${MAX_TRANSCRIPT_CHARS.toLocaleString('en')}자까지예요.`;
+
 const requestKeys = [
   'duration',
   'count',
@@ -72,7 +74,7 @@ export function validatePlanInput(input: unknown): PlanRequest {
   }
   if (!isTranscript(segments, duration)) throw new Error('자막 시간표가 원본 범위와 맞지 않아요.');
   if (segments.reduce((sum, { text }) => sum + text.length, 0) > MAX_TRANSCRIPT_CHARS) {
-    throw new Error(`한 번에 분석할 자막은 ${MAX_TRANSCRIPT_CHARS.toLocaleString('en')}자까지예요.`);
+    throw new Error(TRANSCRIPT_TOO_LONG);
   }
   if (requestId !== undefined && requestId !== '' && !isRequestId(requestId)) {
     throw new Error('분석 요청 ID를 확인해주세요.');

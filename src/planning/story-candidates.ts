@@ -128,6 +128,10 @@ function shortlist(
     const tail = pool.find(({ start, end }) => end >= last.end && start >= last.start - length) ?? last;
     parts.set(0, first).set(partOf(tail), tail);
   }
-  const chosen = new Set([...new Set([...parts.values(), ...ranking])].slice(0, size));
-  return pool.filter(window => chosen.has(window));
+  const chosen = new Set(parts.values());
+  for (const window of ranking) {
+    if (chosen.size === size) break;
+    chosen.add(window);
+  }
+  return [...chosen].sort((a, b) => a.start - b.start);
 }

@@ -1,7 +1,16 @@
 import type { BlurBox } from '../model/blur-box';
 import type { Project } from '../model/project';
 import { drawBlurBoxes } from './blur-boxes';
-import type { Picture } from './picture';
+import { type Picture, type StillPicture, stillOf } from './picture';
+
+let frozen: StillPicture | undefined;
+
+/** For several readings of one frame: a player is dear to read, and may have gone on to its next frame by then. */
+function frozenFrame(picture: Picture): Picture {
+  if (!(picture instanceof HTMLVideoElement)) return picture;
+  frozen = stillOf(picture, frozen);
+  return frozen;
+}
 
 /** The picture with its blur boxes in the rectangle from the origin; dark while the picture has no size. */
 export function drawVideo(
@@ -24,8 +33,9 @@ export function drawVideo(
   const h = picture.videoHeight * scale;
   const x = (width - w) / 2;
   const y = (height - h) / 2;
-  surface.drawImage(picture, x, y, w, h);
-  drawBlurBoxes(surface, picture, x, y, w, h, blurBoxes);
+  const shown = blurBoxes?.length ? frozenFrame(picture) : picture;
+  surface.drawImage(shown, x, y, w, h);
+  drawBlurBoxes(surface, shown, x, y, w, h, blurBoxes);
 }
 
 export { drawCaption } from './caption-card';

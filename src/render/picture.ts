@@ -13,6 +13,17 @@ export type StillPicture = HTMLCanvasElement & {
 
 export type Picture = HTMLVideoElement | StillPicture;
 
+/** Copies what a player shows, and its time; into `still` when there is one already. */
+export function stillOf(player: HTMLVideoElement, still = document.createElement('canvas')): StillPicture {
+  const { videoWidth, videoHeight } = player;
+  // Asked first: while a frame is copied, the player may go on to the next.
+  const blurTime = pictureTime(player);
+  if (still.width !== videoWidth) still.width = videoWidth;
+  if (still.height !== videoHeight) still.height = videoHeight;
+  still.getContext('2d', { alpha: false })?.drawImage(player, 0, 0);
+  return Object.assign(still, { videoWidth, videoHeight, blurTime });
+}
+
 /** A player's clock runs ahead of its picture, by a frame or two; a frame that stands longer is a slow source's. */
 const LONGEST_LAG = 0.1;
 

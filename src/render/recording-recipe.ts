@@ -1,6 +1,6 @@
 import type { KeptSegment } from '../model/ranges';
 import type { DubbingCue } from '../model/sound';
-import { type Picture, pictureTime, type StillPicture } from './picture';
+import { type Picture, type StillPicture, stillOf } from './picture';
 
 // What all recordings have in common: the files look and sound alike, whoever makes them.
 
@@ -98,6 +98,7 @@ export interface EndHold {
 /** Seconds. */
 const LONGEST_HOLD = 2;
 
+/** A blur box that covers the still goes on covering it: the time is copied with the picture. */
 export function createEndHold(lastCut: KeptSegment, seconds: number | null | undefined): EndHold {
   const hold = Math.min(LONGEST_HOLD, Math.max(0, Number(seconds) || 0));
   const holdStart = Math.max(lastCut.start, lastCut.end - hold);
@@ -109,14 +110,6 @@ export function createEndHold(lastCut: KeptSegment, seconds: number | null | und
       return still;
     },
   };
-}
-
-/** The time is copied with the picture: a blur box that covers it goes on covering it. */
-function stillOf(player: HTMLVideoElement): StillPicture {
-  const { videoWidth, videoHeight } = player;
-  const canvas = Object.assign(document.createElement('canvas'), { width: videoWidth, height: videoHeight });
-  canvas.getContext('2d', { alpha: false })?.drawImage(player, 0, 0);
-  return Object.assign(canvas, { videoWidth, videoHeight, blurTime: pictureTime(player) });
 }
 
 /** Compressor and master gain before a stream that can be recorded. */

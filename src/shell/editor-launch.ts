@@ -18,7 +18,10 @@ export async function launchEditor(project: Project, extra: Partial<EditorContex
   closeSheet({ discardChain: true });
   try {
     const blob = project.kind === 'file' ? await readSource(project) : undefined;
-    const { openEditor } = await import('../editor/session');
+    const [{ openEditor }, { rightsCheck }] = await Promise.all([
+      import('../editor/session'),
+      import('../creator/apply-rights'),
+    ]);
     const session = await openEditor(project, {
       icon,
       toast,
@@ -26,6 +29,7 @@ export async function launchEditor(project: Project, extra: Partial<EditorContex
       blob,
       saved: state.projects.some(({ id }) => id === project.id),
       save: async edited => saveProject(edited),
+      rights: rightsCheck,
       ...extra,
     });
     return session !== undefined;

@@ -22,11 +22,11 @@ export function patchMarkup(element: Element, markup: Markup): void {
 
 type Field = HTMLInputElement | HTMLTextAreaElement;
 
-/** The field that has the focus, when it is one for text. */
+/** The field that has the focus, when it is one for text or a number. */
 export function typedField(): Field | undefined {
   const field = document.activeElement;
   if (field instanceof HTMLTextAreaElement) return field;
-  return field instanceof HTMLInputElement && field.type === 'text' ? field : undefined;
+  return field instanceof HTMLInputElement && /^(?:text|number)$/.test(field.type) ? field : undefined;
 }
 
 function patchChildren(parent: ParentNode & Node, next: ParentNode & Node): void {

@@ -1,0 +1,48 @@
+import { followAbort } from '../shared/abort';
+import { atEnd, beforeEnd } from './lifetime';
+import type { RecordingMix } from './recording-mix';
+import type { FileRecorder } from './recording-recipe';
+
+/** Records only while the player moves: neither a search for the next cut nor a slow source leaves still frames. */
+export interface Reel {
+  /** That were recorded. */
+  seconds(): number;
+  /** Also records while the player stands still, until `rest`. */
+  roll(): void;
+  rest(): void;
+  /** The file, with all that was captured; nothing when that is too little for a video. */
+  finish(): Promise<Blob | undefined>;
+}
+
+/** `position`: seconds into the short, where its music goes on. */
+export function createReel(
+  player: HTMLVideoElement,
+  file: FileRecorder,
+  mix: Pick<RecordingMix, 'startMusic' | 'stopMusic' | 'tracks'>,
+  position: () => number,
+  life: AbortSignal,
+): Reel {
+  const { recorder } = file;
+  const stopped = new Promise(resolve => recorder.addEventListener('stop', resolve));
+  const watch = followAbort(life);
+  let recorded = 0;
+  let rolledAt = 0;
+  const seconds = () => recorded + (recorder.state === 'recording' ? (performance.now() - rolledAt) / 1000 : 0);
+  const roll = () => {
+    if (recorder.state === 'recording') return;
+    if (recorder.state === 'paused') recorder.resume();
+    else file.start();
+    rolledAt = performance.now();
+  };
+  const rest = () => {
+    mix.stopMusic();
+    if (recorder.state !== 'recording') return;
+    recorded = seconds();
+    recorder.pause();
+  };
+  const move = () => {
+    roll();
+    mix.startMusic(position());
+  };
+  return {};
+}
