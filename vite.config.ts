@@ -19,6 +19,18 @@ const browser = () => ({
   instances: [{ browser: 'chromium' as const }],
 });
 
+/** Tests that drive the built studio from outside. */
+const studio = { globalSetup: 'tests/setup.ts', testTimeout: 30_000 };
+
+/** A recording drops frames when the machine is busy: such tests run after the others, one at a time. */
+const recordings = ['**/*.recording.test.ts'];
+const alone = (groupOrder: number) => ({
+  fileParallelism: false,
+  maxWorkers: 1,
+  testTimeout: 60_000,
+  sequence: { groupOrder },
+});
+
 export default defineConfig(({ mode }) => ({
   base: './',
   appType: 'mpa',
@@ -42,18 +54,26 @@ export default defineConfig(({ mode }) => ({
       {
         extends: true,
         plugins: [tinyModelsPlugin()],
-        test: { name: 'pages', include: ['{src,simulator}/**/*.test.ts'], browser: browser() },
+        test: { name: 'pages', include: ['{src,simulator}/**/*.test.ts'], exclude: recordings, browser: browser() },
       },
-      { extends: true, test: { name: 'bench', include: ['src/**/*.bench.ts'], browser: browser() } },
       {
         extends: true,
         test: {
           name: 'app',
           include: ['tests/**/*.test.ts', 'simulator/**/*.test.mjs'],
-          globalSetup: 'tests/setup.ts',
-          testTimeout: 30_000,
+          exclude: recordings,
+          ...studio,
         },
       },
+      {
+        extends: true,
+        test: { name: 'page recordings', include: ['src/**/*.recording.test.ts'], browser: browser(), ...alone(1) },
+      },
+      {
+        extends: true,
+        test: { name: 'app recordings', include: ['tests/**/*.recording.test.ts'], ...studio, ...alone(2) },
+      },
+      { extends: true, test: { name: 'bench', include: ['src/**/*.bench.ts'], browser: browser() } },
     ],
   },
 }));

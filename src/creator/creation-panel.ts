@@ -13,7 +13,7 @@ const VERDICT_TONES: Record<MonetizationCheck['status'], Tone> = {
   adjust: 'conditional',
 };
 
-/** How a short stands and the one press that helps most; the checks and the other changes are folded behind them. */
+/** How a short stands, and the one press that helps most. The checks and the other changes lie in a fold. */
 export function creationCopyrightPanelMarkup(
   assessment: CreationAssessment | undefined,
   options: RightsPanelOptions = {},
@@ -26,10 +26,10 @@ export function creationCopyrightPanelMarkup(
     <section class="rights" aria-label="${title}">
       <p class="rights-kicker">🛡️ 제작 중 자동 저작권 체크</p>
       <h3>${passed ? '🟢 검사 통과 (자체 재해석·가이드 반영)' : report.gradeLabel}</h3>
-      <p><span class="rights-tag" data-tone="${VERDICT_TONES[status]}">${statusLabel} (${score}/${maxScore})</span></p>
       ${showAdjustButton && actionButton('button', adjustAttr, '💰 수익창출 추천 · 가이드 맞춤 조정')}
       <details ${!compact && 'open'}>
         <summary>📋 저작권 · 수익창출 가이드 점검 항목 (${score}/${maxScore} 통과)</summary>
+        <p><span class="rights-tag" data-tone="${VERDICT_TONES[status]}">${statusLabel} (${score}/${maxScore})</span></p>
         <p>${report.guide}</p>
         <ul class="rights-checks">
           ${items.map(({ label, detail, status }) => checkMarkup(label, detail, status, STATUS_TAGS[status]))}
@@ -37,8 +37,8 @@ export function creationCopyrightPanelMarkup(
         ${appliedMarkup(monetization, options)}
         ${changesMarkup(monetization, options)}
         ${scaleMarkup(options)}
-        <footer>참고용 자동 점검이며 저작권 허가나 유튜브 수익창출 승인을 보장하지 않습니다.</footer>
       </details>
+      <footer>참고용 자동 점검이며 저작권 허가나 유튜브 수익창출 승인을 보장하지 않습니다.</footer>
     </section>`;
 }
 

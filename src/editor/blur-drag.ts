@@ -8,7 +8,8 @@ export function hearBlurDrags(editor: EditorState): void {
   const { on, blurLayer } = editor;
   on(blurLayer, 'pointerdown', event => begin(editor, event));
   on(blurLayer, 'pointermove', event => drag(editor, event));
-  on(blurLayer, 'lostpointercapture', event => end(editor, event));
+  on(blurLayer, 'pointerup', event => end(editor, event));
+  on(blurLayer, 'pointercancel', event => end(editor, event));
 }
 
 function begin(editor: EditorState, event: PointerEvent): void {

@@ -108,7 +108,7 @@ export type Bound = 'start' | 'end';
 
 /** Sets one bound, at most at `latest`. The other one gives way where the two would meet. */
 export function setBound(box: BlurBox, bound: Bound, seconds: number, latest: number): void {
-  const value = clamp(tenth(seconds), 0, latest);
+  const value = clamp(tenth(seconds), bound === 'end' ? 0.1 : 0, latest);
   box[bound] = value;
   const { start, end } = box;
   if (start === undefined || end === undefined || start < end) return;

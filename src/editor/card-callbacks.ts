@@ -126,7 +126,7 @@ function takesHeadline(editor: EditorState): boolean {
   return loneCard(editor) >= 0 || !headline || headline === captionPreset(style).headline;
 }
 
-/** The trimmer has made the card the range already, as a step of undo. */
+/** The trimmer has made the card the range already, and takes all of this as one step of undo. */
 function previewCard(editor: EditorState, index: number, checked: number[]): void {
   const { p, duration, editorTranscript, waveRecKind } = editor;
   const card = cardAt(editor, index);

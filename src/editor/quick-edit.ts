@@ -160,6 +160,7 @@ function takeRange(editor: EditorState): boolean {
   const length = Math.round(1000 * (end - start)) / 1000;
   if (!(start >= 0 && end <= most + 0.05 && length >= 0.5 && length <= 59.9)) return false;
   editor.beginTrimEdit();
+  editor.edgesMoved = true;
   Object.assign(p, {
     start,
     end: Math.min(most, end),

@@ -185,6 +185,8 @@ export interface Trimming {
   waveView?: TimeSpan;
   /** Present while a trim edit is under way. */
   trimBefore?: TrimSnapshot;
+  /** The creator moves the edges of the range in it: what the clip gains there is subtitled at its end. */
+  edgesMoved?: boolean;
   history: TrimHistory;
   /** The creator had shaped the clip already when its source became known. */
   hadPriorEdits: boolean;

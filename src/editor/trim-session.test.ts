@@ -158,8 +158,10 @@ test('a reset can be taken back with the subtitles that were corrected', () => {
   const editor = trimming({ subtitleCues, autoSubtitles: true, _subtitlesUserEdited: true });
   const card = { start: 0, end: 10, headline: '', cues: [cue(0, 5, '틀린 줄')] } as Partial<Recommendation>;
   editor.refreshRecommendations = vi.fn(() => [card as Recommendation]);
-  edit(editor, 0, 10, null);
+  editor.beginTrimEdit();
+  editor.rangeCallbacks.onChange({ start: 0, end: 10 }, 0, null);
   editor.rangeCallbacks.onResetRange({ start: 0, end: 10 });
+  editor.finishTrimEdit();
   expect(editor.p.subtitleCues?.[0]?.text).toBe('틀린 줄');
   editor.restoreTrimEdit('undo');
   expect(editor.p.subtitleCues).toEqual(subtitleCues);

@@ -30,14 +30,18 @@ export function trimSession(editor: EditorState): TrimSession {
 
 function begin(editor: EditorState): void {
   editor.rangePreview?.stop();
-  editor.trimBefore ??= trimSnapshot(editor.p);
+  if (editor.trimBefore) return;
+  editor.trimBefore = trimSnapshot(editor.p);
+  editor.edgesMoved = false;
 }
 
 function finish(editor: EditorState): void {
   const { trimBefore: before, p, trimmer } = editor;
   if (!before) return;
   editor.trimBefore = undefined;
-  addLinesAtEdges(p, before, editor.editorTranscript ?? editor.context.transcript ?? [], editor.waveRecKind);
+  const speech = editor.editorTranscript ?? editor.context.transcript ?? [];
+  // A card or a collected range that was chosen has the lines that the creator left it.
+  if (editor.edgesMoved) addLinesAtEdges(p, before, speech, editor.waveRecKind);
   setHistory(editor, recordTrim(editor.history, before, trimSnapshot(p)));
   // While a range is dragged, the trimmer takes its cuts as unchanged.
   if (before.cuts && !isSame(segmentsInside(before.cuts, p), p.cuts ?? [])) {
@@ -139,6 +143,7 @@ function changeRange(editor: EditorState, range: TimeSpan, seekTime: number, cut
     p.cuts = cuts?.length ? structuredClone(cuts) : undefined;
     p.autoSilence = undefined;
   } else {
+    editor.edgesMoved = true;
     // Pauses that were found for another range say nothing about this one.
     p.cuts = p.autoSilence ? undefined : keptAfterMove(before, p);
   }
@@ -169,8 +174,6 @@ function noteCutOut(editor: EditorState, result: CutOutResult & { silentToast?: 
 /** The first card becomes the range again, with the lines as they were recognised. */
 function resetRange(editor: EditorState, usual: TimeSpan): void {
   const { p, waveRecKind } = editor;
-  // The trimmer's own step may have changed nothing: corrected lines can still be brought back.
-  begin(editor);
   p._subtitlesUserEdited = undefined;
   p.recommendations = undefined;
   const [card] = editor.refreshRecommendations(editor.waveRecCount);
@@ -180,7 +183,6 @@ function resetRange(editor: EditorState, usual: TimeSpan): void {
   const lines = recTranscriptCues(editor.editorTranscript, card, waveRecKind);
   if (lines.length) setSubtitles(p, lines, waveRecKind);
   editor.syncProjectRecState();
-  finish(editor);
 }
 
 function activeRecIndex({ p, waveRecommendations: cards }: EditorState): number {

@@ -1,6 +1,7 @@
-import { expect, test } from 'vitest';
+import { afterEach, expect, test } from 'vitest';
 import { recommendFromTranscript } from '../trimmer/waveform-recommendations';
 import { cardToClip } from './apply-card';
+import type { Editable } from './contract';
 import { copyTargets } from './copy-targets';
 import { recommendations } from './rec-state';
 import { testEditor } from './testing';
@@ -13,34 +14,68 @@ const transcript = Array.from({ length: 60 }, (_, index) => ({
   text: `${index + 1}번째 제품은 정말 추천해요.`,
 }));
 
-test('a card that is played in the trimmer becomes the clip, and one step of undo takes it back', () => {
+afterEach(() => document.querySelector('main')?.remove());
+
+/** The trimmer in an editor of five minutes, with the cards that are found in them. */
+function openTrimmer(project: Partial<Editable> = {}) {
   const editor = testEditor(
-    { subtitleCues: transcript.slice(0, 2), autoSubtitles: true },
-    {
-      duration: 300,
-      editorTranscript: transcript,
-      waveRecommendations: recommendFromTranscript(transcript, 300),
-    },
+    { subtitleCues: transcript.slice(0, 2), autoSubtitles: true, ...project },
+    { duration: 300, editorTranscript: transcript, waveRecommendations: recommendFromTranscript(transcript, 300) },
   );
   Object.assign(editor, trimSession(editor), cardToClip(editor), copyTargets(editor), recommendations(editor));
   Object.assign(editor, trimWiring(editor));
-  const host = document.createElement('div');
-  document.body.append(host);
+  const host = document.body.appendChild(document.createElement('main'));
   editor.mountTrimmer(host);
-  const clip = () => ({ start: editor.p.start, end: editor.p.end, first: editor.p.subtitleCues?.[0]?.text });
-  const before = clip();
+  return {
+    editor,
+    press: (hook: string) => host.querySelector<HTMLElement>(`[data-${hook}]`)?.click(),
+    clip: () => ({ start: editor.p.start, end: editor.p.end, lines: editor.p.subtitleCues?.map(({ text }) => text) }),
+  };
+}
 
-  host.querySelector<HTMLElement>('[data-rec-preview="1"]')?.click();
+test('a card that is played in the trimmer becomes the clip, and one step of undo takes it back', () => {
+  const { editor, press, clip } = openTrimmer();
+  const before = clip();
+  press('rec-preview="1"');
   const card = editor.waveRecommendations[1];
   const after = clip();
   expect(after).toMatchObject({ start: card?.start, end: card?.end });
-  expect(after.first).not.toBe(before.first);
+  expect(after.lines?.[0]).not.toBe(before.lines?.[0]);
   expect(editor.startRangePreview).toHaveBeenCalledWith([expect.objectContaining({ index: 1, start: card?.start })]);
 
-  host.querySelector<HTMLElement>('[data-trim="undo"]')?.click();
+  press('trim="undo"');
   expect(clip()).toEqual(before);
   editor.restoreTrimEdit('redo');
   expect(clip()).toEqual(after);
-  editor.trimmer?.destroy();
-  host.remove();
+});
+
+test.each(['rec-preview="0"', 'rec-edit-subtitles="0"', 'trim="reset-range"'])(
+  'what %s does to the subtitles is one step of undo, whether the range moves or not',
+  hook => {
+    const [card] = recommendFromTranscript(transcript, 300);
+    for (const range of [{}, { start: card?.start, end: card?.end }]) {
+      const { editor, press, clip } = openTrimmer(range);
+      press('rec-toggle-transcript="0"');
+      const before = clip();
+      press(hook);
+      expect(clip()).not.toEqual(before);
+      expect(editor.history.past).toHaveLength(1);
+      editor.restoreTrimEdit('undo');
+      expect(clip()).toEqual(before);
+    }
+  },
+);
+
+test.each(['first', 'last'])('the %s line of a card stays deleted when another card was chosen meanwhile', which => {
+  const { editor, press, clip } = openTrimmer();
+  press('rec-preview="0"');
+  press('rec-toggle-transcript="0"');
+  const { lines = [] } = clip();
+  press(`rec-cue-del="0:${which === 'first' ? 0 : lines.length - 1}"`);
+  const left = clip();
+  expect(left.lines).toEqual(which === 'first' ? lines.slice(1) : lines.slice(0, -1));
+  press('rec-preview="1"');
+  press('rec-preview="0"');
+  expect(clip()).toEqual(left);
+  expect(editor.history.past).toHaveLength(4);
 });

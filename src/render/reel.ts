@@ -1,5 +1,5 @@
 import { followAbort } from '../shared/abort';
-import { atEnd, beforeEnd } from './lifetime';
+import { beforeEnd } from './lifetime';
 import type { RecordingMix } from './recording-mix';
 import type { FileRecorder } from './recording-recipe';
 
@@ -44,5 +44,36 @@ export function createReel(
     roll();
     mix.startMusic(position());
   };
-  return {};
+  player.addEventListener('playing', move, { signal: watch.signal });
+  player.addEventListener('waiting', rest, { signal: watch.signal });
+  return {
+    seconds,
+    roll,
+    rest,
+    async finish() {
+      watch.abort();
+      // No sound and no frames come in any more: the file grows no longer while the encoder catches up.
+      for (const track of mix.tracks) track.stop();
+      player.pause();
+      await caughtUp(file, life);
+      recorder.stop();
+      await beforeEnd(life, stopped);
+      return file.file();
+    },
+  };
+}
+
+/** Milliseconds without news after which an encoder has nothing left to do, and those that it has for its first frames. */
+const QUIET = 400;
+const PATIENCE = 3000;
+
+/** What the encoder has not taken in yet would be lost at the stop: up to a second on a busy device. */
+async function caughtUp({ recorder, file }: FileRecorder, life: AbortSignal): Promise<void> {
+  const deadline = performance.now() + PATIENCE;
+  const isQuiet = () =>
+    new Promise<boolean>(resolve => {
+      recorder.addEventListener('dataavailable', () => resolve(false), { once: true });
+      setTimeout(resolve, QUIET, true);
+    });
+  while (!(await beforeEnd(life, isQuiet())) || (!file() && performance.now() < deadline));
 }

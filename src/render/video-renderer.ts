@@ -5,6 +5,7 @@ import type { Project } from '../model/project';
 import type { KeptSegment } from '../model/ranges';
 import { abortError, pause } from '../shared/abort';
 import { keptSegments, segmentsInside } from '../timeline/kept-time';
+import { clamp } from '../timeline/times';
 import { drawBetweenClock, resolveClockMode } from './clocks';
 import { composeFrame } from './layout-renderer';
 import { atEnd, beforeEnd } from './lifetime';
@@ -19,6 +20,7 @@ import {
   recordingType,
 } from './recording-recipe';
 import type { RecordingSound } from './recording-sound';
+import { createReel, type Reel } from './reel';
 import { openSource, seekSource } from './source-player';
 import { ensureTextFonts } from './text-settings';
 
@@ -165,33 +167,34 @@ async function record(
   const { recorder } = file;
   const fail = (message: string) => life.abort(new Error(message));
   recorder.addEventListener('error', () => fail('영상을 만드는 중 오류가 생겼어요.'), { signal: life.signal });
-  const stopped = new Promise(resolve => recorder.addEventListener('stop', resolve));
   atEnd(life.signal, () => recorder.stop());
   const patience = 1000 * (duration + 3 * cuts.length + 20);
   const watchdog = setTimeout(fail, patience, '영상 처리가 중단됐어요. 이 항목을 다시 만들어주세요.');
   atEnd(life.signal, () => clearTimeout(watchdog));
 
+  const position = () => keptTime(take) + take.cards;
+  let reported = 0;
+  const reel = createReel(player, file, mix, position, life.signal);
   for (const [index, cut] of cuts.entries()) {
     if (index > 0) {
+      reel.rest();
+      player.pause();
       take.before += take.cut.end - take.cut.start;
-      if (showsCards) await showCard(take, index + 1, life.signal);
-      recorder.pause();
+      if (showsCards) await showCard(take, reel, index + 1, life.signal);
       take.cut = cut;
       await seekSource(player, cut.start, life.signal);
     }
-    // Only what plays is recorded: seeking and starting take a moment each time.
+    // Every stop comes a moment late. The next cut makes up for it, so that many cuts don't lengthen the file.
+    const surplus = clamp(reel.seconds() - take.before - take.cards, 0, 0.1);
     await beforeEnd(life.signal, player.play());
-    if (index > 0) recorder.resume();
-    else file.start();
-    mix.startMusic(take.before + take.cards);
-    await playCut(take, mix, life.signal, seconds => onProgress(Math.min(1, seconds / duration)));
-    if (!showsCards) recorder.pause();
-    player.pause();
-    mix.stopMusic();
+    await playCut(take, cut.end - surplus, life.signal, () => {
+      mix.balance();
+      if (position() - reported < REPORT) return;
+      reported = position();
+      onProgress(Math.min(1, reported / duration));
+    });
   }
-  recorder.stop();
-  await beforeEnd(life.signal, stopped);
-  const blob = file.file();
+  const blob = await reel.finish();
   if (!blob) throw new Error('정상적인 영상 파일을 만들지 못했어요.');
   onProgress(1);
   return { blob, poster: recordingPoster(canvas), duration };
@@ -199,38 +202,31 @@ async function record(
 
 /** Seconds between two drawings. A little less than a thirtieth: the times of a screen's frames waver. */
 const FRAME = 1 / 30 - 0.004;
+
 /** Seconds between two reports of progress. */
 const REPORT = 0.1;
 
-async function playCut(
-  take: Take,
-  mix: RecordingMix,
-  life: AbortSignal,
-  report: (seconds: number) => void,
-): Promise<void> {
-  const { player, cut } = take;
+async function playCut(take: Take, end: number, life: AbortSignal, onDraw: () => void): Promise<void> {
+  const { player } = take;
   let drawn = Number.NEGATIVE_INFINITY;
-  let reported = drawn;
-  for (let time = player.currentTime; time < cut.end && !player.ended; time = player.currentTime) {
+  for (let time = player.currentTime; time < end && !player.ended; time = player.currentTime) {
     if (time - drawn >= FRAME) {
-      mix.balance();
       take.drawFrame(time);
       drawn = time;
-    }
-    if (time - reported >= REPORT) {
-      report(keptTime(take) + take.cards);
-      reported = time;
+      onDraw();
     }
     await beforeEnd(life, new Promise(requestAnimationFrame));
   }
 }
 
-async function showCard(take: Take, next: number, life: AbortSignal): Promise<void> {
+async function showCard(take: Take, reel: Reel, next: number, life: AbortSignal): Promise<void> {
   const start = performance.now();
   const played = take.before + take.cards;
+  reel.roll();
   for (let shown = 0; shown < CARD; shown = (performance.now() - start) / 1000) {
     take.drawCard(played + shown, next);
     await beforeEnd(life, pause(Math.min(100, 1000 * (CARD - shown))));
   }
+  reel.rest();
   take.cards += CARD;
 }

@@ -4,7 +4,7 @@ import { launchEditor, startSample } from './editor-launch';
 import { goBack } from './history';
 import { pickFile } from './import-files';
 import { aboutSheet, confirmSheet, guideSheet, installApp, licensesSheet, storageSheet } from './info-sheets';
-import { menuSheet, setAppUiLocale } from './menu';
+import { menuSheet, onDeviceModelSheet, setAppUiLocale } from './menu';
 import { clearProjects, removeProject } from './projects';
 import { repaintProjectResults } from './projects-page';
 import { render } from './routes';
@@ -25,6 +25,7 @@ const localeClicks: ClickRow[] = [onHook('data-set-locale', id => setAppUiLocale
 const generalClicks: ClickRow[] = [
   onAction('sheet-back', stepBackOrClose),
   onAction('close-sheet', () => closeSheet({ discardChain: true })),
+  onAction('ondevice-ai-config', () => onDeviceModelSheet()),
   onAction('upload', () => pickFile()),
   onAction('sample', () => startSample()),
   onAction('guide', () => guideSheet()),

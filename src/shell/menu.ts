@@ -6,6 +6,7 @@ import {
   uiText,
   writeAppLocale,
 } from '../account/app-locale';
+import { isNative } from '../bridge/plugins';
 import { html, type Markup } from '../shared/html';
 import { type IconName, icon } from './icons';
 import { render } from './routes';
@@ -21,9 +22,19 @@ const row = (name: IconName, label: string, hook: Markup, extra: Markup | false 
 export function menuSheet(options: SheetOptions = {}): void {
   const body = html`
     ${localeCard()}
-    <div class="rows">${row('settings', text('menu.more'), html`data-route="more"`)}</div>`;
+    <div class="rows">
+      ${isNative() && row('phone', text('menu.aiConfig'), html`data-action="ondevice-ai-config"`)}
+      ${row('settings', text('menu.more'), html`data-route="more"`)}
+    </div>`;
   sheet(text('menu.title'), body, { reopen: again => menuSheet({ fromBack: true, ...again }), ...options });
   state.menuSheetOpen = true;
+}
+
+/** What the language model on the phone is doing, with its download. */
+export async function onDeviceModelSheet(options: SheetOptions = {}): Promise<void> {
+  const { openOnDeviceModelSheet } = await import('../planning/ondevice-sheet');
+  const reopen = (again?: SheetOptions) => void onDeviceModelSheet({ fromBack: true, ...again });
+  openOnDeviceModelSheet({ toast, showSheet: (title, body) => sheet(title, body, { reopen, ...options }) });
 }
 
 function localeCard(): Markup {
@@ -70,6 +81,7 @@ export function morePage(): Markup {
     ${group(
       '스튜디오',
       row('folder', '저장한 프로젝트', html`data-route="projects"`, count),
+      ...(isNative() ? [row('phone', 'AI 설정', html`data-action="ondevice-ai-config"`)] : []),
       row('phone', '홈 화면에 추가', html`data-action="install"`),
       row('shield', '내 기기 저장 공간', html`data-action="storage"`),
     )}

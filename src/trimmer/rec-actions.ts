@@ -114,8 +114,10 @@ export const recClicks: Actions = {
   recCollapseTranscript: onCard(toggleLines),
   recEditSubtitles: onCard((t, { card, index }) => {
     if (!t.selectedRecs.size) t.selectedRecs.add(index);
-    edit(t, () => moveToCard(t, card));
-    t.options.onEditSubtitles?.(index, card);
+    edit(t, () => {
+      moveToCard(t, card);
+      t.options.onEditSubtitles?.(index, card);
+    });
   }),
 
   // Headline and commentary
@@ -294,12 +296,14 @@ function preview(t: Trimmer, { card, index }: Place): void {
   }
   t.extendPlayFrom = undefined;
   if (!t.selectedRecs.size) t.selectedRecs.add(index);
-  edit(t, () => moveToCard(t, card));
-  focusRangeInView(t, keptSpan(card));
-  // Moving the range has ended the preview of another card. From here on it is this one that plays.
-  t.playingRecIndex = index;
-  if (t.options.onPreviewRecommendation) t.options.onPreviewRecommendation(index, card, selectedIndexes(t));
-  else t.options.onPlay();
+  edit(t, () => {
+    moveToCard(t, card);
+    focusRangeInView(t, keptSpan(card));
+    // Moving the range has ended the preview of another card. From here on it is this one that plays.
+    t.playingRecIndex = index;
+    if (t.options.onPreviewRecommendation) t.options.onPreviewRecommendation(index, card, selectedIndexes(t));
+    else t.options.onPlay();
+  });
 }
 
 /** A line plays for at least 0.4 s; without an end for 2.5 s. */

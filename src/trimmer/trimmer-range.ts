@@ -180,9 +180,11 @@ function resetRange(t: Trimmer): void {
     : { start: 0, end: Math.min(duration, tenth(Math.min(duration, 20))) };
   t.extendPlayFrom = undefined;
   stopPreview(t);
-  edit(t, () => commit(t, range, range.start, null));
-  scrollTimeIntoView(t, middleOf(range));
-  onResetRange?.({ ...range });
+  edit(t, () => {
+    commit(t, range, range.start, null);
+    onResetRange?.({ ...range });
+  });
+  scrollTimeIntoView(t, middleOf(t.range));
   toast('선택 구간을 초기화했어요.');
 }
 
