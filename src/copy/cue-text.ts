@@ -1,4 +1,5 @@
 import type { RecommendKind } from '../model/recommendation';
+import type { SubtitleCue } from '../model/transcript';
 import { cutText } from '../shared/text';
 import { danglingEnd, fragmentEnd, soundNotes, stageDirections, teaser } from './vocabulary';
 
@@ -12,6 +13,12 @@ export function cleanSubtitleCueText(text: string | undefined): string {
 /** A line of a song keeps its notes, unless they are stage directions. */
 export function cleanLyricCueText(text: string | undefined): string {
   return oneLine((text ?? '').replace(stageDirections, ' ').replace(/>{2,}|[♪♬♩♫]+/g, ' '));
+}
+
+/** A copy without noise. Recognised words belong to their text, and in brackets that the creator typed stands no noise. */
+export function cleanCue<Cue extends SubtitleCue>(cue: Cue, kind: RecommendKind = 'talk'): Cue {
+  if (cue.words?.length || cue.timing === 'manual-srt') return { ...cue };
+  return { ...cue, text: kind === 'music' ? cleanLyricCueText(cue.text) : cleanSubtitleCueText(cue.text) };
 }
 
 /** The text is empty, breaks off, or only announces what comes next. */

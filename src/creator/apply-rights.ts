@@ -39,12 +39,14 @@ function addScript(project: Partial<Project>, source: SourceMeta): RightsChange 
   // The range may grow again: lines beside it are kept for that.
   const others = subtitleCues.filter(cue => !isInClip(cue) && cue.source !== 'commentary');
   const { headline, caption, cues } = script;
+  const reinterpretationNote = commentaryOf(clip, source);
   return {
     patch: {
       headline,
       caption,
-      reinterpretationNote: commentaryOf(clip, source),
-      reinterpretationEdited: true,
+      reinterpretationNote,
+      // Where no rule found anything to say, it may still come later.
+      reinterpretationEdited: reinterpretationNote !== '',
       showReinterpretation: true,
       subtitleCues: [...cues, ...others].sort((a, b) => a.start - b.start),
       _subtitlesUserEdited: true,

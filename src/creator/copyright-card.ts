@@ -51,7 +51,7 @@ export function copyrightReportMarkup(report: CopyrightReport | undefined, optio
       <p><span class="rights-tag" data-tone="${GRADE_TONES[grade]}">${gradeLabel}</span></p>
       <p>공식 라이선스 <b>${licenseLabel}</b></p>
       <p>${guide}</p>
-      ${phrases && html`<p role="alert" data-tone="risky">원작자 무단전재·재업로드 금지 문구 감지: ${phrases}</p>`}
+      ${phrases && html`<p role="alert">원작자 무단전재·재업로드 금지 문구 감지: ${phrases}</p>`}
       ${credits.length > 0 && html`<p>출처·면책 표기 감지: ${credits.join(' · ')}</p>`}
       <ul class="rights-checks" aria-label="4대 저작권 체크리스트">
         ${checklist.map(({ item, status, detail }) => checkMarkup(item, detail, status, STATUS_TAGS[status]))}

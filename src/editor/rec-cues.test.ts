@@ -11,10 +11,12 @@ test('lines are cleaned for what is looked for, and stay hidden', () => {
     { start: 5, end: 6, text: '하세요', offset: 3 },
   ];
   const worded = { ...line(4, 6, '안녕 하세요'), words, hidden: true };
-  const lines = [worded, line(0, 2, '[박수] 하나 (간주)'), line(2, 3, '[음악]'), line(3, 3)];
+  const typed = { ...line(7, 8, '[1단계]'), timing: 'manual-srt' as const };
+  const lines = [typed, worded, line(0, 2, '[박수] 하나 (간주)'), line(2, 3, '[음악]'), line(3, 3)];
   expect(cleanTranscriptCues(lines, 'talk')).toMatchObject([
     { text: '하나 (간주)' },
     { text: '안녕 하세요', hidden: true },
+    { text: '[1단계]' },
   ]);
 });
 

@@ -1,4 +1,4 @@
-import { cleanLyricCueText, cleanSubtitleCueText } from '../copy/cue-text';
+import { cleanCue } from '../copy/cue-text';
 import type { Project } from '../model/project';
 import type { Recommendation, RecommendKind } from '../model/recommendation';
 import type { SubtitleCue } from '../model/transcript';
@@ -10,14 +10,13 @@ import type { Speech } from '../trimmer/waveform-recommendations';
 
 /** Subtitle lines of recognised speech, without noise, by start. Lines with word times keep their words. */
 export function cleanTranscriptCues(lines: Speech | undefined, kind: RecommendKind): SubtitleCue[] {
-  const clean = kind === 'music' ? cleanLyricCueText : cleanSubtitleCueText;
   const speech: readonly SubtitleCue[] = lines ?? [];
   return speech
     .filter(({ start, end }) => end > start)
     .flatMap(line => {
       if (line.words?.length) return wordedLines(line);
-      const text = clean(line.text);
-      return text ? [{ ...structuredClone(line), text }] : [];
+      const clean = cleanCue(line, kind);
+      return clean.text ? [structuredClone(clean)] : [];
     })
     .sort((a, b) => a.start - b.start);
 }

@@ -21,7 +21,7 @@ import type { EditorState } from './state';
 // loudness of all of it.
 
 /** From this length on, a clip that nobody has shaped moves to the best card. */
-const LONG_SOURCE = 120;
+export const LONG_SOURCE = 120;
 
 /** New cards, as many as `count`. The clip stays where it is. */
 export function findCards(editor: EditorState, count: number, kind: RecommendKind): Recommendation[] {
@@ -162,7 +162,8 @@ export function takeCaptions(editor: EditorState, { segments }: VideoCaptions): 
   editor.updatePlayback();
 }
 
-function takeFirstSubtitles(editor: EditorState, spoken: SubtitleCue[]): void {
+/** What is said in the clip becomes its subtitles, unless it has texts of its own. */
+export function takeFirstSubtitles(editor: EditorState, spoken: SubtitleCue[]): void {
   const { p, waveRecommendations, waveRecKind } = editor;
   const hasOwn = p.subtitleCues?.length || p.caption?.trim() || waveRecommendations.some(card => card._cuesEdited);
   const heard = hasOwn ? [] : linesHeard(spoken, keptSegments(p));

@@ -1,16 +1,12 @@
 import { isNative, readYouTubeTranscript } from '../bridge/native-platform';
-import { cleanLyricCueText, cleanSubtitleCueText } from '../copy/cue-text';
+import { cleanCue } from '../copy/cue-text';
 import { sourceLanguage } from '../language/language-policy';
 import type { Recommendation } from '../model/recommendation';
-import { keptSegments } from '../timeline/kept-time';
 import { manualClipSelection } from '../timeline/manual-clips';
 import { clamp, thousandth } from '../timeline/times';
-import { linesHeard, setSubtitles } from './clip-edits';
 import { cleanTranscriptCues, sanitizeProjectCuts } from './rec-cues';
+import { LONG_SOURCE, takeFirstSubtitles } from './rec-search';
 import type { EditorState } from './state';
-
-/** From this length on, a range that nobody has chosen moves to the best recommendation. */
-const LONG_SOURCE = 120;
 
 /** From this length on, the waveform first shows the whole source. */
 const WIDE_SOURCE = 90;
@@ -82,19 +78,15 @@ function isUntouched({ hadPriorEdits, manualSelections, context, duration, p }: 
   return Boolean(context.recommendMode) || (duration >= LONG_SOURCE && p.start === 0 && Math.abs(p.end - 10) <= 0.2);
 }
 
-function takeSubtitles({ p, waveRecKind: kind, editorTranscript, waveRecommendations }: EditorState): void {
-  if (p.subtitleCues?.length) {
-    if (p._subtitlesUserEdited) return;
-    const clean = kind === 'music' ? cleanLyricCueText : cleanSubtitleCueText;
+function takeSubtitles(editor: EditorState): void {
+  const { p, waveRecKind: kind } = editor;
+  if (!p.subtitleCues?.length) {
+    takeFirstSubtitles(editor, cleanTranscriptCues(editor.editorTranscript, kind));
+  } else if (!p._subtitlesUserEdited) {
     p.subtitleCues = p.subtitleCues
-      .map(cue => (cue.words?.length ? cue : { ...cue, text: clean(cue.text) }))
+      .map(cue => cleanCue(cue, kind))
       .filter(({ words, text }) => words?.length || text);
-    return;
   }
-  const hasOwnLines = waveRecommendations.some(card => card._cuesEdited);
-  if (p.caption?.trim() || !editorTranscript?.length || hasOwnLines) return;
-  const spoken = linesHeard(cleanTranscriptCues(editorTranscript, kind), keptSegments(p));
-  if (spoken.length) setSubtitles(p, spoken, kind);
 }
 
 /** Nothing for a range that is too long to be stored as a collected one: the creator shortens it first. */

@@ -5,7 +5,7 @@ import { validateClip } from '../timeline/clip-range';
 import { keptSeconds, keptSegments } from '../timeline/kept-time';
 import { clamp, overlapSeconds, SHORTEST_SECONDS, thousandth } from '../timeline/times';
 import { cutOutTrimRange, restoreCutOutRange } from '../timeline/trim-range';
-import { chooseCard, trimStep } from './card-list';
+import { chooseCard, hideSubtitles, trimStep } from './card-list';
 import { fitCards, keptAfterMove, linesHeard, setSubtitles } from './clip-edits';
 import { sanitizeProjectCuts } from './rec-cues';
 import type { EditorState } from './state';
@@ -53,7 +53,10 @@ function showTranscript(editor: EditorState): void {
       editor.renderControls();
       editor.updateVisual();
     },
-    onToggleHideSubtitles: hidden => hideSubtitles(editor, hidden),
+    onToggleHideSubtitles(hidden) {
+      hideSubtitles(editor, hidden);
+      showTranscript(editor);
+    },
     onBlurCue: whenFree(({ start, end }) => {
       const span = `${start.toFixed(1)}초~${end.toFixed(1)}초`;
       editor.addBlurBoxForRange(start, end, `자막 구간(${span})에만 블러를 추가했어요.`);
@@ -66,16 +69,6 @@ function showTranscript(editor: EditorState): void {
     onRestoreCue: whenFree(line => restoreLine(editor, lines, line)),
   });
   editor.syncSingleCueButtons();
-}
-
-function hideSubtitles(editor: EditorState, hidden: boolean): void {
-  editor.p.hideSubtitles = hidden;
-  for (const card of editor.waveRecommendations) card.hideSubtitles = hidden;
-  editor.syncActiveSelection();
-  editor.syncProjectRecState();
-  editor.updateVisual();
-  showTranscript(editor);
-  editor.toast(hidden ? '글자가 안 맞을 때 영상만 깔끔하게 보이도록 자막을 숨겼어요.' : '자막을 다시 표시해요.');
 }
 
 function selectCard(editor: EditorState, index: number): void {

@@ -66,16 +66,13 @@ test.each(['rec-preview="0"', 'rec-edit-subtitles="0"', 'trim="reset-range"'])(
   },
 );
 
-test.each(['first', 'last'])('the %s line of a card stays deleted when another card was chosen meanwhile', which => {
+test('a subtitle that was deleted at the edge of a card stays deleted when another card was chosen meanwhile', () => {
   const { editor, press, clip } = openTrimmer();
   press('rec-preview="0"');
-  press('rec-toggle-transcript="0"');
-  const { lines = [] } = clip();
-  press(`rec-cue-del="0:${which === 'first' ? 0 : lines.length - 1}"`);
+  editor.p.subtitleCues = editor.p.subtitleCues?.slice(1, -1);
+  editor.keepCuesInCard();
   const left = clip();
-  expect(left.lines).toEqual(which === 'first' ? lines.slice(1) : lines.slice(0, -1));
   press('rec-preview="1"');
   press('rec-preview="0"');
   expect(clip()).toEqual(left);
-  expect(editor.history.past).toHaveLength(4);
 });

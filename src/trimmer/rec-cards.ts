@@ -1,5 +1,5 @@
 import { buildReinterpretationNote } from '../copy/commentary';
-import { cleanLyricCueText, cleanSubtitleCueText } from '../copy/cue-text';
+import { cleanCue } from '../copy/cue-text';
 import { buildRecommendationHeadline } from '../copy/headline';
 import { resolveMusicPhraseMeta } from '../copy/music-phrase';
 import type { KeptSegment, TimeSpan } from '../model/ranges';
@@ -30,19 +30,13 @@ export const linesInside = (lines: RecommendationCue[], segments: readonly TimeS
 
 const hasText = ({ text }: SubtitleCue) => text.trim() !== '';
 
-/** Recognised words belong to their text, so a line that has them stays as it is. */
-function cleanLine<Cue extends SubtitleCue>(cue: Cue, kind: RecommendKind): Cue {
-  if (cue.words?.length) return { ...cue };
-  return { ...cue, text: kind === 'music' ? cleanLyricCueText(cue.text) : cleanSubtitleCueText(cue.text) };
-}
-
 const cleanPools = new WeakMap<SubtitleCue[], Partial<Record<RecommendKind, SubtitleCue[]>>>();
 
 /** All lines of the source, cleaned once for each kind. */
 function cleanPool(cues: SubtitleCue[], kind: RecommendKind): SubtitleCue[] {
   const pools = cleanPools.get(cues) ?? {};
   cleanPools.set(cues, pools);
-  pools[kind] ??= cues.map(cue => cleanLine(cue, kind));
+  pools[kind] ??= cues.map(cue => cleanCue(cue, kind));
   return pools[kind];
 }
 
@@ -55,7 +49,7 @@ export function cuesForRecommendation(source: CardSource, card: Recommendation):
 function deriveLines(source: CardSource, card: Recommendation): RecommendationCue[] {
   const kind = kindOf(source, card);
   const spoken = cleanPool(source.allCues, kind).filter(cue => overlapSeconds(cue, card) >= 0.12);
-  const own = (card.cues ?? []).filter(cue => !cue.standIn).map(cue => cleanLine(cue, kind));
+  const own = (card.cues ?? []).filter(cue => !cue.standIn).map(cue => cleanCue(cue, kind));
   for (const lines of [spoken, own]) {
     const filled = lines.length > 1 ? lines.filter(hasText) : [];
     if (filled.length) return filled.map(line => ({ ...line }));
@@ -165,7 +159,7 @@ export function adjacentCueForRec(
   if (side === 'next') {
     const last = lines.at(-1);
     if (last && last.end > end + 0.15) {
-      return { cue: cleanLine(last, 'talk'), partial: true, start: end, end: last.end };
+      return { cue: cleanCue(last, 'talk'), partial: true, start: end, end: last.end };
     }
     const floor = Math.min(end, last?.end ?? end) - 0.35;
     const cue = neighbours(allCues).find(cue => cue.end > end + 0.12 && cue.start >= floor && isNew(cue));
@@ -173,7 +167,7 @@ export function adjacentCueForRec(
   }
   const first = lines[0];
   if (first && first.start < start - 0.15) {
-    return { cue: cleanLine(first, 'talk'), partial: true, start: first.start, end: start };
+    return { cue: cleanCue(first, 'talk'), partial: true, start: first.start, end: start };
   }
   const ceiling = Math.max(start, first?.start ?? start) + 0.35;
   const cue = neighbours(allCues).findLast(cue => cue.start < start - 0.12 && cue.end <= ceiling && isNew(cue));

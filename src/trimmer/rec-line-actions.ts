@@ -98,9 +98,10 @@ export function splitLine(t: Trimmer, place: Place, text: string, caret?: number
   const start = line.start || card.start;
   const end = line.end || card.end;
   const time = splitTime({ start, end }, head, tail);
+  const { standIn } = line;
   replaceLine(card, line, [
-    { start, end: time, text: head },
-    { start: time, end, text: tail },
+    { start, end: time, text: head, standIn },
+    { start: time, end, text: tail, standIn },
   ]);
   goToLine(t, place, time);
   t.options.toast('자막 줄을 둘로 나누고 파형 재생 위치를 맞췄어요.');

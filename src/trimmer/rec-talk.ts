@@ -1,5 +1,5 @@
 import { buildReinterpretationNote } from '../copy/commentary';
-import { cleanSubtitleCueText } from '../copy/cue-text';
+import { cleanCue, cleanSubtitleCueText } from '../copy/cue-text';
 import { makeHeadline } from '../copy/headline';
 import {
   danglingEnd,
@@ -238,7 +238,7 @@ export function bridgeSubtitleCueGaps<Cue extends RecommendationCue>(
 ): Cue[] {
   const lines = structuredClone(cues ?? [])
     .filter(cue => !cue.standIn)
-    .map(cue => (cue.words ? cue : { ...cue, text: cleanSubtitleCueText(cue.text) }))
+    .map(cue => cleanCue(cue))
     .filter(cue => cue.text)
     .sort((a, b) => a.start - b.start);
   const isShort = (gap: number, longest: number) => gap > 0 && gap <= longest;

@@ -100,6 +100,8 @@ describe('talk', () => {
     ];
     expect(bridgeSubtitleCueGaps(cues, { clipStart: 0, clipEnd: 5 })).toEqual([cue(0, 3, '하나'), cue(3, 5, '둘')]);
     expect(bridgeSubtitleCueGaps(cues, { clipEnd: 6, maxGap: 0.35 })).toEqual([cue(0, 2, '하나'), cue(3, 4, '둘')]);
+    const typed = { ...cue(0, 2, '[1단계] 물 붓기'), timing: 'manual-srt' as const };
+    expect(bridgeSubtitleCueGaps([typed])).toEqual([typed]);
   });
 });
 
