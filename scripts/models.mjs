@@ -106,12 +106,18 @@ async function download(address, part, { size, hash }, pauseSeconds) {
   await mkdir(dirname(part), { recursive: true });
   /** @type {unknown} */
   let cause;
-  for (let tries = 0; sizeOf(part) < size; tries++) {
+  let tries = 0;
+  let most = sizeOf(part);
+  while (sizeOf(part) < size) {
     if (tries === TRIES) throw new Error(`${address} can't be fetched.`, { cause });
     await pause(tries * pauseSeconds * 1000);
     await goOn(address, part).catch(error => {
       cause = error;
     });
+    const fetched = sizeOf(part);
+    // A line may break as often as it likes while it brings something new.
+    tries = fetched > most ? 0 : tries + 1;
+    most = Math.max(most, fetched);
   }
   if ((await hashOf(part, hash.length)) === hash) return;
   await rm(part);

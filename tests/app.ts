@@ -21,14 +21,20 @@ export async function newVisitor(options: BrowserContextOptions = {}): Promise<B
   return (await browser).newContext({ ...phone, serviceWorkers: 'block', ...options });
 }
 
-/** A browser with a disk: files that the studio keeps are copied and counted, as on a real device. */
-export async function newDevice(): Promise<BrowserContext> {
+/** The disk of a device, which goes with the test. */
+export function newProfile(): string {
   const profile = mkdtempSync(join(tmpdir(), 'studio-device-'));
+  onTestFinished(() => rmSync(profile, { recursive: true, force: true }));
+  return profile;
+}
+
+/**
+ * A browser with a disk: files that the studio keeps are copied and counted, as on a real device. With the profile of a
+ * closed one it is the same device again.
+ */
+export async function newDevice(profile = newProfile()): Promise<BrowserContext> {
   const device = await chromium.launchPersistentContext(profile, { ...phone, executablePath: findChromium() });
-  onTestFinished(async () => {
-    await device.close();
-    rmSync(profile, { recursive: true, force: true });
-  });
+  onTestFinished(() => device.close());
   return device;
 }
 

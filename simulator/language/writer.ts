@@ -93,16 +93,8 @@ const lineEndings: Readonly<Record<TranslationTarget, string>> = {
   ja: 'のポイント',
 };
 
-/** A headline of what is said; its first words where it is Korean already. */
 export function writeHeadline(said: string, language: TranslationTarget): string {
-  const words =
-    language === 'ko'
-      ? said
-          .match(/[가-힣]{2,}/g)
-          ?.slice(0, 3)
-          .join(' ')
-      : undefined;
-  return `${words ?? translate(said.slice(0, 30), language)} ${lineEndings[language]}`;
+  return `${inBrief(said, language, 3)} ${lineEndings[language]}`;
 }
 
 const sentenceEndings: Readonly<Record<TranslationTarget, string>> = {
@@ -112,12 +104,11 @@ const sentenceEndings: Readonly<Record<TranslationTarget, string>> = {
 };
 
 export function writeCommentary(said: string, language: TranslationTarget): string {
-  const words =
-    language === 'ko'
-      ? said
-          .match(/[가-힣]{2,}/g)
-          ?.slice(0, 4)
-          .join(' ')
-      : undefined;
-  return `${words ?? translate(said.slice(0, 40), language)} ${sentenceEndings[language]}`;
+  return `${inBrief(said, language, 4)} ${sentenceEndings[language]}`;
+}
+
+/** What is said, in so many words: its first ones where it is Korean already. */
+function inBrief(said: string, language: TranslationTarget, count: number): string {
+  const words = language === 'ko' ? said.match(/[가-힣]{2,}/g) : undefined;
+  return words?.slice(0, count).join(' ') ?? translate(said.slice(0, 10 * count), language);
 }

@@ -81,7 +81,7 @@ test('shared content is announced and handed out once', async () => {
   const received = vi.fn();
   const listener = await intake.addListener('received', received);
   phone.share({ text: 'https://example.com', subject: '제목' });
-  await vi.waitFor(() => expect(received).toHaveBeenCalledOnce());
+  await expect.poll(() => received).toHaveBeenCalledOnce();
   expect(await intake.consume()).toEqual({ text: 'https://example.com', subject: '제목' });
   expect(await intake.consume()).toEqual({});
   await listener.remove();
@@ -165,10 +165,8 @@ test('an original arrives as a file that is gone after its release', async () =>
   const job = { requestId: 'original' };
   await originals.start({ ...job, videoId: 'abcdefghijk' });
   expect((await originals.status(job)).state).not.toBe('done');
-  const done = await vi.waitUntil(async () => {
-    const status = await originals.status(job);
-    return status.state === 'done' && status;
-  });
+  await expect.poll(async () => (await originals.status(job)).state).toBe('done');
+  const done = await originals.status(job);
   expect(done).toMatchObject({ videoId: 'abcdefghijk', progress: 100, width: 90, height: 160 });
   const address = Capacitor.convertFileSrc(done.uri ?? '');
   expect((await (await fetch(address)).blob()).size).toBe(clip.size);
@@ -177,7 +175,7 @@ test('an original arrives as a file that is gone after its release', async () =>
 
   await originals.start({ ...job, videoId: 'abcdefghijk' });
   await originals.cancel(job);
-  await vi.waitUntil(async () => (await originals.status(job)).state === 'cancelled');
+  await expect.poll(async () => (await originals.status(job)).state).toBe('cancelled');
 });
 
 test('a stopped model download goes on where it stopped, also after a restart', async () => {

@@ -1,6 +1,7 @@
 import type { KeptSegment } from '../model/ranges';
 import type { SubtitleCue } from '../model/transcript';
 import { replaceEmoji } from '../shared/script-classes';
+import { oneLine } from '../shared/text';
 import { overlapSeconds, thousandth } from '../timeline/times';
 import { isAtMost } from './dubbing-data';
 
@@ -44,7 +45,7 @@ export function alignCuesToCuts(
 /** One line without emoji, changes of speaker and notes on sounds. */
 function cleanSpeechText(text: string): string {
   const spoken = text.replace(/>{2,}/g, ' ').replace(sound, ' ');
-  return replaceEmoji(spoken, ' ').replace(/\s+/g, ' ').trim();
+  return oneLine(replaceEmoji(spoken, ' '));
 }
 
 const sound = /\[(?:music|applause|laughter|음악|박수|웃음)\]|\((?:music|applause|laughter|음악|박수|웃음)\)/gi;

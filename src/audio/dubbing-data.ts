@@ -1,10 +1,10 @@
 import { isTranslationTarget } from '../language/language-policy';
 import { isRecordOf, isTextUpTo, validateTranslations } from '../language/subtitle-translation-data';
-import type { TimeSpan } from '../model/ranges';
 import type { DubbingCue, DubbingCut, DubbingRequest, DubbingResult, TtsVoice, TtsVoiceId } from '../model/sound';
 import type { TranslationTarget } from '../model/translation';
 import { isRequestId } from '../shared/request-id';
 import { isRecord } from '../shared/text';
+import { totalSeconds } from '../timeline/kept-time';
 
 // What all speech engines are asked and answer. Every check fails with the sentence of the first rule that is broken.
 
@@ -40,9 +40,6 @@ export const wrongCuts = '음성을 넣을 구간을 확인해주세요.';
 /** Sums and differences of seconds miss their exact value by a hair. */
 const HAIR = 1e-6;
 export const isAtMost = (seconds: number, limit: number): boolean => seconds <= limit + HAIR;
-
-export const totalSeconds = (spans: readonly TimeSpan[]): number =>
-  spans.reduce((sum, { start, end }) => sum + end - start, 0);
 
 /** A copy with its texts trimmed. */
 export function validateDubbingInput(value: unknown): DubbingRequest {

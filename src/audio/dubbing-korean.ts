@@ -7,15 +7,9 @@ import type { TranscriptSegment } from '../model/transcript';
 import type { Translate } from '../model/translation';
 import { throwIfAborted } from '../shared/abort';
 import type { findAiHighlights } from '../speech/ai-highlights';
+import { totalSeconds } from '../timeline/kept-time';
 import { alignCuesToCuts, isPredominantlyKorean, type SpokenCue } from './dubbing-cues';
-import {
-  defaultTtsVoice,
-  isAtMost,
-  MAX_DUBBING_CUTS,
-  MAX_DUBBING_SECONDS,
-  totalSeconds,
-  wrongCuts,
-} from './dubbing-data';
+import { defaultTtsVoice, isAtMost, MAX_DUBBING_CUTS, MAX_DUBBING_SECONDS, wrongCuts } from './dubbing-data';
 import { clipCuts, speaksLanguage } from './dubbing-project';
 import { prepareDubbing } from './dubbing-store';
 

@@ -9,6 +9,7 @@ import type { DubbingAsset, DubbingRequest } from '../model/sound';
 import type { SubtitleCue } from '../model/transcript';
 import type { DisplayProjection, TranslatedCue, TranslationTarget } from '../model/translation';
 import { replaceEmoji } from '../shared/script-classes';
+import { oneLine } from '../shared/text';
 import { segmentsInside } from '../timeline/kept-time';
 import { defaultTtsVoice, dubbingKey, isAtMost, TTS_PROFILE, validateDubbingInput } from './dubbing-data';
 
@@ -58,9 +59,7 @@ function spokenLines(project: Project, language?: TranslationTarget): Line[] {
 }
 
 function withText(lines: Line[]): Line[] {
-  return lines
-    .map(line => ({ ...line, text: replaceEmoji(line.text, ' ').replace(/\s+/g, ' ').trim() }))
-    .filter(({ text }) => text);
+  return lines.map(line => ({ ...line, text: oneLine(replaceEmoji(line.text, ' ')) })).filter(({ text }) => text);
 }
 
 /** The texts to be read need no translation. */

@@ -59,9 +59,12 @@ export async function prepareDubbing(
   return voice;
 }
 
-/** To be called when a prepared voice is applied. */
-export async function storeDubbing(voice: DubbingAsset): Promise<void> {
-  await transact(await openVoices(), ['voices'], 'readwrite', transaction =>
-    transaction.objectStore('voices').put(voice),
-  );
+/** To be called when a prepared voice is applied. Answers the voice that it replaces. */
+export async function storeDubbing(voice: DubbingAsset): Promise<DubbingAsset | undefined> {
+  return transact(await openVoices(), ['voices'], 'readwrite', async transaction => {
+    const voices = transaction.objectStore('voices');
+    const replaced = await voices.get(voice.key);
+    await voices.put(voice);
+    return replaced;
+  });
 }

@@ -43,7 +43,7 @@ function openOver(project: Project, dubWithServer: DubbingGenerator = testEngine
     },
     status: () => part('[role="status"]').textContent,
     problem: () => part('[role="alert"]').textContent,
-    ready: () => vi.waitUntil(() => !part<HTMLButtonElement>('[data-dub="apply"]').disabled, 10_000),
+    ready: () => expect.poll(() => part<HTMLButtonElement>('[data-dub="apply"]').disabled).toBe(false),
   };
 }
 
@@ -59,11 +59,11 @@ describe('a voice', () => {
     await ready();
     expect(status()).toBe('음성을 들어보고 적용하세요. 원본 소리는 새 완성본에서 꺼집니다.');
     const player = part<HTMLAudioElement>('audio');
-    await vi.waitUntil(() => player.duration > 0);
-    expect([player.hidden, Math.round(player.duration)]).toEqual([false, 3]);
+    await expect.poll(() => Math.round(player.duration)).toBe(3);
+    expect(player.hidden).toBe(false);
 
     tap('apply');
-    await vi.waitUntil(() => !dialog.isConnected);
+    await expect.poll(() => dialog.isConnected).toBe(false);
     expect(project).toMatchObject({ outputLanguage: 'original', aiLanguage: 'ko', dubbing: { engine: 'ondevice' } });
     expect(await loadDubbing(project)).toMatchObject({ key: project.dubbing?.key, engine: 'ondevice' });
     expect(translate).not.toHaveBeenCalled();
@@ -71,7 +71,7 @@ describe('a voice', () => {
     const again = openOver(project);
     expect(again.part<HTMLSelectElement>('[data-dub-engine]').value).toBe('ondevice');
     again.tap('original');
-    await vi.waitUntil(() => project.dubbing?.mode === 'original');
+    await expect.poll(() => project.dubbing?.mode).toBe('original');
   });
 
   test('of the studio engine waits for its model', async () => {
@@ -108,7 +108,7 @@ describe('a voice', () => {
     await ready();
     expect(translate.mock.lastCall?.[0].map(({ text }) => text)).toEqual(['Good morning.']);
     tap('apply');
-    await vi.waitUntil(() => !dialog.isConnected);
+    await expect.poll(() => dialog.isConnected).toBe(false);
     expect(project).toMatchObject({ outputLanguage: 'ko', displayTranslation: { target: 'ko' } });
     expect(openOver(project).part<HTMLSelectElement>('[data-dub-voice]').value).toBe('Ryan');
   });
@@ -124,7 +124,7 @@ describe('a voice', () => {
       return real();
     });
     tap('generate');
-    await vi.waitUntil(() => answer);
+    await expect.poll(() => answer).toBeDefined();
     choose('voice', 'Aiden');
     answer?.();
     await new Promise(resolve => setTimeout(resolve, 300));
@@ -139,18 +139,18 @@ test('failures are told: of the phone alone, of the server with a way out', asyn
     throw new TypeError('Failed to fetch');
   });
   tap('generate');
-  await vi.waitUntil(problem);
-  expect(problem()).toBe(
-    "Qwen3-TTS 서버에 연결하지 못했어요. (오프라인 생성이 필요하면 위 음성 엔진에서 '폰 내장 TTS'를 선택해주세요.)",
-  );
+  await expect
+    .poll(problem)
+    .toBe(
+      "Qwen3-TTS 서버에 연결하지 못했어요. (오프라인 생성이 필요하면 위 음성 엔진에서 '폰 내장 TTS'를 선택해주세요.)",
+    );
   choose('engine', 'ondevice');
   expect(problem()).toBe('');
   phone.script('OnDeviceTts', 'synthesize', () => {
     throw new PhoneError('폰에 한국어 음성이 없어요.');
   });
   tap('generate');
-  await vi.waitUntil(problem);
-  expect(problem()).toBe('폰에 한국어 음성이 없어요.');
+  await expect.poll(problem).toBe('폰에 한국어 음성이 없어요.');
 });
 
 test('after an edit only samples play, and they are not included', async () => {
@@ -159,24 +159,30 @@ test('after an edit only samples play, and they are not included', async () => {
   project.end = 2;
   for (const action of ['generate', 'original']) {
     tap(action);
-    await vi.waitUntil(problem);
-    expect(problem()).toBe('편집 내용이 바뀌었어요. 창을 닫고 다시 열어주세요.');
+    await expect.poll(problem).toBe('편집 내용이 바뀌었어요. 창을 닫고 다시 열어주세요.');
   }
   expect(onApply).not.toHaveBeenCalled();
   tap('sample');
-  await vi.waitUntil(() => status() === '이 목소리의 샘플은 앱에 들어 있지 않아요.');
+  await expect.poll(status).toBe('이 목소리의 샘플은 앱에 들어 있지 않아요.');
   expect(problem()).toBe('');
 });
 
-test('a failed apply leaves the dialog open; the back button closes it alone', async () => {
-  const { choose, tap, ready, problem, onApply, dialog } = openOver(short('저장이 안 돼요'));
+test('a failed apply leaves the dialog open and the voice as it was; the back button closes it alone', async () => {
+  const project = short('저장이 안 돼요');
+  const first = openOver(project);
+  first.tap('generate');
+  await first.ready();
+  first.tap('apply');
+  await expect.poll(() => first.dialog.isConnected).toBe(false);
+
+  const { choose, tap, ready, problem, onApply, dialog } = openOver(project);
   choose('engine', 'ondevice');
   onApply.mockRejectedValueOnce(new Error('기기 저장 공간이 부족해요.'));
   tap('generate');
   await ready();
   tap('apply');
-  await vi.waitUntil(problem);
-  expect(problem()).toBe('기기 저장 공간이 부족해요.');
+  await expect.poll(problem).toBe('기기 저장 공간이 부족해요.');
+  expect(await loadDubbing(project)).toMatchObject({ engine: 'qwen' });
   await ready();
   const back = new Event('cancel', { cancelable: true, bubbles: true });
   const heard = vi.fn();

@@ -4,7 +4,7 @@ import type { Project } from '../model/project';
 import type { DubbingAsset, DubbingGenerator } from '../model/sound';
 import type { Translate, TranslationTarget } from '../model/translation';
 import { isAbort } from '../shared/abort';
-import { setMarkup } from '../shared/html';
+import { partOf, setMarkup } from '../shared/html';
 import { messageOf } from '../shared/text';
 import { defaultTtsVoice, isTtsVoice, TTS_VOICES } from './dubbing-data';
 import {
@@ -61,11 +61,7 @@ export function openDubbing(options: OpenDubbingOptions): DubbingDialog {
   dialog.className = 'sheet dubbing-dialog';
   dialog.ariaLabel = '해설 · 번역 음성 넣기';
   setMarkup(dialog, dubbingDialogMarkup(firstChoice(source), Boolean(source.subtitleCues?.some(isCommentary))));
-  const part = <Part extends HTMLElement>(selector: string): Part => {
-    const found = dialog.querySelector<Part>(selector);
-    if (!found) throw new Error(`The voice dialog has no ${selector}.`);
-    return found;
-  };
+  const part = <Part extends HTMLElement>(selector: string) => partOf<Part>(dialog, selector);
   const engine = part<HTMLSelectElement>('[data-dub-engine]');
   const keepsSpeech = part<HTMLInputElement>('[data-dub-preserve-orig]');
   const language = part<HTMLSelectElement>('[data-dub-language]');
@@ -179,12 +175,15 @@ export function openDubbing(options: OpenDubbingOptions): DubbingDialog {
     const { outputLanguage, aiLanguage, displayTranslation } = project;
     const dubbing = project.dubbing && { ...project.dubbing, key: voice.key };
     apply.disabled = true;
+    let replaced: DubbingAsset | undefined;
     try {
-      await storeDubbing(voice);
+      replaced = await storeDubbing(voice);
       await onApply({ outputLanguage, aiLanguage, displayTranslation, dubbing });
       writeVoicePreferences({ [voice.language]: voice.speaker });
       close();
     } catch (error) {
+      // The project goes on speaking with the voice that it had.
+      if (replaced) await storeDubbing(replaced).catch(() => undefined);
       if (result !== accepted) return;
       fail(error);
       apply.disabled = false;

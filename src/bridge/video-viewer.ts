@@ -1,4 +1,4 @@
-import { html, type Markup, setMarkup } from '../shared/html';
+import { html, type Markup, partOf, setMarkup } from '../shared/html';
 import { messageOf } from '../shared/text';
 import { isNative } from './plugins';
 import { releaseVideoDecoders } from './video-decoders';
@@ -117,11 +117,8 @@ export function openVideoViewer(options: VideoViewerOptions): HTMLDialogElement 
   dialog.className = 'video-viewer';
   setMarkup(dialog, viewerMarkup(options));
   document.body.append(dialog);
-  const part = <Part extends HTMLElement = HTMLButtonElement>(name: string) => {
-    const found = dialog.querySelector<Part>(`[data-viewer="${name}"]`);
-    if (!found) throw new Error(`The viewer has no ${name}.`);
-    return found;
-  };
+  const part = <Part extends HTMLElement = HTMLButtonElement>(name: string) =>
+    partOf<Part>(dialog, `[data-viewer="${name}"]`);
   const stage = part('stage');
   const video = part<HTMLVideoElement>('video');
   const seek = part<HTMLInputElement>('seek');

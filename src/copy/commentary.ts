@@ -21,6 +21,7 @@ import {
   rankCommentaryCandidates,
   sourceTextOf,
   textOf,
+  topicName,
 } from './sentences';
 import { genericReason, outro } from './vocabulary';
 
@@ -50,8 +51,8 @@ export function buildReinterpretationNote(options: CommentaryOptions): string {
       .map(text => clampCommentary(text)),
   );
   const [only = ''] = pool;
-  const topic = pool.length === 1 && !isFirst && compactTopicSnippet(only, 24);
-  const more = topic ? [clampCommentary(`${topic}, 꼭 확인해야 할 핵심 포인트예요`)] : [];
+  const topic = pool.length === 1 && !isFirst && compactTopicSnippet(only, 42);
+  const more = topic ? [`${topic}, 꼭 확인해야 할 핵심 포인트예요`] : [];
   return chooseFrom(poolOf([...pool, ...more]), previousNote, cycleIndex);
 }
 
@@ -96,11 +97,13 @@ export function buildCombinedReinterpretationNote(
   }
 
   const headlineKey = normCompare(headline);
-  const thirdTopic = third ? compactTopicSnippet(pointsOf(third)[0] ?? '', 14) : '';
+  const thirdTopic = third ? topicOf(third, pointsOf(third)[0], 14) : '';
   const secondPoints = pointsOf(second);
   const pool = poolOf(
     pointsOf(first)
-      .flatMap(a => secondPoints.flatMap(b => joinedPoints(a, b, thirdTopic)))
+      .flatMap(a =>
+        secondPoints.flatMap(b => joinedPoints(a, b, [topicOf(first, a, 19), topicOf(second, b, 19), thirdTopic])),
+      )
       .map(text => clampCommentary(polishCommentarySentence(text)))
       .filter(text => isUsable(text, 8) && !isDuplicateOfHeadline(text, headlineKey)),
   );
@@ -123,20 +126,22 @@ function pointsOf(item: CopyItem): string[] {
   return [polishCommentarySentence(text) || cleanSubtitleCueText(text)];
 }
 
-function joinedPoints(a: string, b: string, thirdTopic: string): string[] {
-  const lead = connectFirstClause(a, 24);
+const topicOf = ({ headline = '' }: CopyItem, point = '', maxLength: number) =>
+  topicName(point, maxLength) || topicName(headline, maxLength);
+
+function joinedPoints(a: string, b: string, [first, second, third]: [string, string, string]): string[] {
+  const lead = connectFirstClause(a);
   const tail = polishCommentarySentence(b);
-  const [first, second] = [compactTopicSnippet(a, 19), compactTopicSnippet(b, 19)];
   const isSame = (one: string, other: string) => normCompare(one) === normCompare(other);
 
   const sentences = [
-    lead && tail && !isSame(lead, tail) && `${lead}, ${tail}`,
+    lead && tail && !tail.endsWith('?') && !isSame(lead, tail) && `${lead}, ${tail}`,
     first && tail && !normCompare(tail).includes(normCompare(first)) && `${first}에 이어 ${tail}`,
   ].filter(text => text && text.length <= 62);
   const summaries =
     first && second && !isSame(first, second)
       ? [
-          thirdTopic && `${first}·${second}·${thirdTopic} 핵심 포인트를 한눈에 모았어요`,
+          third && `${first}·${second}·${third} 핵심 포인트를 한눈에 모았어요`,
           `${first}부터 ${second}까지 알짜 추천 포인트를 모았어요`,
           `${first}과 ${second}, 놓치기 아까운 핵심 포인트예요`,
           `${first} 비교부터 ${second} 활용 팁까지 한 번에 확인해요`,

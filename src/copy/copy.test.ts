@@ -14,6 +14,7 @@ import {
   buildRecommendationHeadline,
   clampHeadlineText,
   makeHeadline,
+  openingHeadline,
 } from './headline';
 import {
   buildMusicRecommendationHeadline,
@@ -23,7 +24,7 @@ import {
   resolveMusicPhraseMeta,
   writeStoredMusicPhrase,
 } from './music-phrase';
-import { polishCommentarySentence } from './sentences';
+import { connectFirstClause, polishCommentarySentence, topicName } from './sentences';
 import { countOf, nonSpeech, productWords } from './vocabulary';
 
 const cue = (text: string, more = {}) => ({ start: 0, end: 1, text, ...more });
@@ -107,10 +108,32 @@ describe('commentary', () => {
     const notes = [0, 1, 2].map(cycleIndex => buildCombinedReinterpretationNote(items, { cycleIndex }));
     expect(notes).toEqual([
       '이 가방은 정말 가볍고, 이 크림은 보습이 오래가요',
-      '이 가방은 정말 가벼에 이어 이 크림은 보습이 오래가요',
-      '이 가방은 정말 가벼부터 이 크림은 보습이 오래가요까지 알짜 추천 포인트를 모았어요',
+      '이 가방에 이어 이 크림은 보습이 오래가요',
+      '이 가방부터 이 크림까지 알짜 추천 포인트를 모았어요',
     ]);
   });
+});
+
+test.each([
+  ['반갑습니다.', '빵집을 하신 지 얼마나 되셨어요?', '빵집을 하신 지 얼마나 되셨어요?'],
+  [
+    '먼저 디자인부터 볼게요 케이스가',
+    '조약돌처럼 생겼는데 정말 가벼워요 무게는',
+    '케이스가 조약돌처럼 생겼는데 정말 가벼워요',
+  ],
+  ['이제 물을 넣을 건데, 여기가 두 번째', '포인트예요', '이제 물을 넣을 건데, 여기가 두 번째 포인트예요'],
+  ['어제는 잠을 자지', '않았어요 네 시에 일어났어요', '어제는 잠을 자지 않았어요'],
+])('a segment that begins with “%s” gets a whole sentence as headline', (first, next, headline) => {
+  expect(openingHeadline([first, next])).toBe(headline);
+});
+
+test.each([
+  ['이 가방은 정말 가벼워요', '이 가방', '이 가방은 정말 가볍고'],
+  ['맛이 살아납니다', '', '맛이 살아나고'],
+  ['가벼운 가방', '가벼운 가방', '가벼운 가방'],
+  ['좋은 재료를 쓰는 집', '', ''],
+])('“%s” speaks of “%s”, and goes on as “%s”', (text, topic, clause) => {
+  expect([topicName(text, 15), connectFirstClause(text)]).toEqual([topic, clause]);
 });
 
 describe('headlines', () => {

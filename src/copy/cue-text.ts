@@ -1,7 +1,7 @@
 import type { RecommendKind } from '../model/recommendation';
 import type { SubtitleCue } from '../model/transcript';
-import { cutText } from '../shared/text';
-import { danglingEnd, fragmentEnd, soundNotes, stageDirections, teaser } from './vocabulary';
+import { cutText, oneLine } from '../shared/text';
+import { danglingEnd, fragmentEnd, soundNotes, stageDirections, teaser, unmarkedEnd } from './vocabulary';
 
 // Lengths are UTF-16 code units.
 
@@ -39,11 +39,9 @@ export function normCompare(text: string): string {
 /** How much a text says: its letters and digits. */
 export const letterCount = (text: string): number => text.replace(/[^\p{L}\p{N}]/gu, '').length;
 
-export const oneLine = (text: string): string => text.replace(/\s+/g, ' ').trim();
-
-/** The pieces of a line: after each sentence, and at the given marks. A comma inside a number is none. */
+/** The pieces of a line: its sentences, divided at the given marks too. A comma inside a number is none. */
 export function piecesOf(line: string, marks: '' | ',·' | ',·/' | '·/' = ''): string[] {
-  const sentences = line.replace(/([.?!。！？])\s+/g, '$1\n');
+  const sentences = line.replace(/([.?!。！？])\s+/g, '$1\n').replace(unmarkedEnd, '$1\n');
   const pieces = marks ? sentences.replace(new RegExp(`[${marks}](?!\\d{3})`, 'g'), '\n') : sentences;
   return pieces
     .split('\n')

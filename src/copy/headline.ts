@@ -11,11 +11,22 @@ import {
   poolOf,
 } from './cue-text';
 import { buildMusicRecommendationHeadline } from './music-phrase';
-import { compactTopicSnippet, cuesOf, isSong, rankCommentaryCandidates, sourceTextOf } from './sentences';
-import { outro } from './vocabulary';
+import {
+  compactTopicSnippet,
+  cuesOf,
+  isSong,
+  isUsable,
+  rankCommentaryCandidates,
+  sentencesOf,
+  sourceTextOf,
+  topicName,
+} from './sentences';
+import { four } from './vocabulary';
 
 /** Says nothing at the start of a headline. */
-const interjection = /^(?:그리고|그래서|근데|그런데|자|어|음|아|응|네|예|그|저|뭐)(?:[.?!,\s]+|$)/;
+const interjection = new RegExp(
+  `^(?!${four})(?:그리고|그래서|근데|그런데|자|어|음|아|응|네|예|그|저|뭐)(?:[.?!,\\s]+|$)`,
+);
 
 /** What models and lists put in front of a headline. */
 const label =
@@ -33,6 +44,14 @@ function firstClause(text: string): string {
     .find(piece => letterCount(piece) >= 4);
   if (!clause || clause.length <= 40) return clause ?? '';
   return `${cutText(clause, 39).trim()}…`;
+}
+
+/** The headline of a new segment: how it begins, unless that only greets, announces or breaks off. Then the first sentence that doesn't. */
+export function openingHeadline(lines: string[]): string {
+  const opening = makeHeadline(lines[0] ?? '', lines.join(' '));
+  const whole = /(?:[.?!다죠까]|[^고데면서]요)$/.test(opening) ? [opening] : [];
+  const sentences = sentencesOf(lines).map(sentence => clampHeadlineText(sentence, 40));
+  return [...whole, ...sentences].find(text => isUsable(text, 4)) ?? opening;
 }
 
 /** A headline without labels and interjections, cut between words; empty when it says too little. */
@@ -63,22 +82,21 @@ export function buildRecommendationHeadline(text: string, fallback = '', options
   if (combined) return combined;
 
   const ranked = rankCommentaryCandidates(cues, text || fallback);
-  const source = cleanSubtitleCueText(text || ranked.transcript || ranked.lines.join(' ') || fallback);
-  const topicOf = (sentence: string, maxLength: number) => {
-    const topic = compactTopicSnippet(sentence, maxLength);
-    return letterCount(topic) >= 5 ? topic : '';
-  };
-  const anchor = compactTopicSnippet(ranked.sentences[0] || first || source, 18);
+  const said = ranked.lines.join(' ');
+  const given = cleanSubtitleCueText(text || ranked.transcript);
+  // The text of the first cue can break off; in the others it goes on.
+  const source = said.startsWith(given) ? said : given;
+  const anchor = [...ranked.sentences, source].map(text => topicName(text, 18)).find(Boolean);
   const pool = poolOf(
     [
-      ...ranked.sentences.flatMap(sentence => [topicOf(sentence, 26), makeHeadline(sentence)]),
-      first,
-      ...piecesOf(source, ',·/').flatMap(piece => [makeHeadline(piece), topicOf(piece, 24)]),
-      ...(letterCount(anchor) >= 3 ? [`${anchor} 핵심 포인트`, `꼭 알아둘 ${anchor}`, `한눈에 보는 ${anchor}`] : []),
+      ...ranked.sentences.flatMap(sentence => [compactTopicSnippet(sentence, 26), sentence]),
+      makeHeadline(source, fallback),
+      ...piecesOf(source, ',·/').flatMap(piece => [makeHeadline(piece), compactTopicSnippet(piece, 24)]),
+      ...(anchor ? [`${anchor} 핵심 포인트`, `꼭 알아둘 ${anchor}`, `한눈에 보는 ${anchor}`] : []),
       makeHeadline(fallback),
     ]
       .map(headline => clampHeadlineText(headline))
-      .filter(headline => !outro.test(headline) && !isTransitionOrDanglingCommentary(headline)),
+      .filter(headline => isUsable(headline, 4)),
   );
   return chooseFrom(pool, previousHeadline, cycleIndex) || first || clampHeadlineText(fallback);
 }
@@ -123,11 +141,8 @@ function topicsOf(item: CopyItem): { topic: string; lines: string[] } {
   const name = item.headline || item.summary || '';
   const best = sentences[0] || name || transcript || lines[0] || '';
   return {
-    topic: compactTopicSnippet(best, 15) || compactTopicSnippet(name, 15),
-    lines: [
-      clampHeadlineText(makeHeadline(best, name), 34),
-      ...sentences.slice(0, 2).map(sentence => compactTopicSnippet(sentence, 24)),
-    ],
+    topic: topicName(best, 15) || topicName(name, 15),
+    lines: [clampHeadlineText(best || name, 34), ...sentences.slice(0, 2).map(text => compactTopicSnippet(text, 24))],
   };
 }
 

@@ -1,6 +1,6 @@
 import type { CopyOptions, MusicPhrase, MusicPhraseStyle, RecommendationCue } from '../model/recommendation';
 import { readSetting, writeSetting } from '../shared/settings';
-import { cutText, isRecord } from '../shared/text';
+import { cutText, isRecord, oneLine } from '../shared/text';
 import {
   chooseFrom,
   clampCommentary,
@@ -9,7 +9,6 @@ import {
   isDuplicateOfHeadline,
   letterCount,
   normCompare,
-  oneLine,
   piecesOf,
   poolOf,
 } from './cue-text';

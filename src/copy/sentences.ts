@@ -2,7 +2,6 @@
 
 import type { CopyItem, RecommendationCue } from '../model/recommendation';
 import type { TranscriptSegment } from '../model/transcript';
-import { cutText } from '../shared/text';
 import {
   cleanSubtitleCueText,
   isDuplicateOfHeadline,
@@ -13,11 +12,15 @@ import {
 } from './cue-text';
 import {
   countOf,
+  courtesy,
+  danglingStart,
   filler,
   insightWords,
   isFinished,
   nonSpeech,
+  noSubject,
   numberWithUnit,
+  openEnd,
   outro,
   productWords,
 } from './vocabulary';
@@ -41,20 +44,14 @@ const POLITE_ENDINGS: [ending: RegExp, polite: string][] = [
 ];
 
 const LINKED_ENDINGS: [ending: RegExp, linked: string][] = [
-  [/예요$/, '이고'],
-  [/이에요$/, '이고'],
+  [/(?:예요|이에요|입니다)$/, '이고'],
+  [/(?:거든요|잖아요|더라고요|습니다)$/, '고'],
   [/해요$/, '하고'],
-  [/있어요$/, '있고'],
-  [/없어요$/, '없고'],
-  [/좋아요$/, '좋고'],
+  [/돼요$/, '되고'],
+  [/세요$/, '시고'],
   [/가벼워요$/, '가볍고'],
   [/예뻐요$/, '예쁘고'],
-  [/편해요$/, '편하고'],
-  [/거든요$/, '고'],
-  [/잖아요$/, '고'],
-  [/더라고요$/, '고'],
-  [/습니다$/, '고'],
-  [/입니다$/, '이고'],
+  [/([가나])요$/, '$1고'],
 ];
 
 const replaceEndings = (text: string, endings: [RegExp, string][]) =>
@@ -86,42 +83,61 @@ function withoutOpening(text: string, opening: RegExp): string {
   return letterCount(rest) >= 8 ? rest : text;
 }
 
+/** The final consonant of a syllable: 0 for none, 17 for ㅂ. */
+const finalOf = (syllable: string): number => (syllable.charCodeAt(0) - 0xac00) % 28;
+
 function politeStem(stem: string): string {
   if (stem.endsWith('거야')) return stem.replace(/야$/, '예요');
   if (/(?:아니|이)야$/.test(stem)) return stem.replace(/야$/, '에요');
   const last = /([가-힣])야$/.exec(stem)?.[1];
-  const endsInVowel = last !== undefined && (last.charCodeAt(0) - 0xac00) % 28 === 0;
-  return endsInVowel ? stem.replace(/야$/, '예요') : stem;
+  return last && !finalOf(last) ? stem.replace(/야$/, '예요') : stem;
 }
 
-/** What a sentence is about, in a few words. */
+/** A sentence in few words: "정답은 복습이에요" says as much without "이에요". Empty when it takes more: cut anywhere, it would lose its point. */
 export function compactTopicSnippet(text: string, maxLength = 22): string {
-  const topic = cleanSubtitleCueText(text)
+  const words = cleanSubtitleCueText(text)
     .replace(/^(?:[첫두세]\s*번째|다음|그리고|그래서|근데|결국|실제로|진짜|정말|완전)\s+/, '')
     .replace(/[.?!…"')~。！？\s]+$/, '')
-    .replace(
-      /(?:인데요|은데요|는데요|건데요|거든요|잖아요|더라고요|답니다|랍니다|습니다|입니다|예요|이에요|네요|군요|어요|아요|해요|워요|져요|써요|죠|다)$/,
-      '',
-    )
-    .replace(/(?:인데|은데|는데|건데|해서|아서|어서|이고|하고|있고|좋고)$/, '')
+    .replace(/([^거])(?:이에요|예요)$/, '$1')
     .replace(/[,·\s]+$/, '')
     .trim();
-  if (topic.length <= maxLength) return topic;
-  const cut = cutText(topic, maxLength);
-  const gap = cut.lastIndexOf(' ');
-  return (gap >= Math.floor(maxLength / 2) ? cut.slice(0, gap) : cut).trim();
+  return words.length <= maxLength ? words : '';
 }
 
-/** A sentence as the first half of a longer one. */
-export function connectFirstClause(text: string, maxLength = 26): string {
-  const sentence = polishCommentarySentence(text).replace(/[.?!。！？\s]+$/, '');
+/** Holds or ends with a particle or a verb. */
+const sentenceParts =
+  /,|[가-힣](?:[은는이가을를도에고면게]|에서|으로)\s|(?:[요다죠까고며은는을를에거것]|에서|으로|부터|까지|처럼|보다|때문|정도)$/;
+
+/** What can stand before "핵심 포인트": the text when it names something, as "가벼운 가방" does, else what it speaks of. Can be empty. */
+export function topicName(text: string, maxLength: number): string {
+  const words = compactTopicSnippet(text, maxLength);
+  const name = words && !sentenceParts.test(words) ? words : subjectOf(text);
+  return name.length <= maxLength ? name : '';
+}
+
+/** "이 가방" of "이 가방은 정말 가벼워요". A verb before its noun can end like it, but seldom with the particle that a noun would have. */
+function subjectOf(sentence: string): string {
+  const [, name = '', noun = '', particle] = /^((?:[이그저제]\s)?([가-힣]+))([은는])\s/.exec(sentence) ?? [];
+  const isNoun = finalOf(noun.slice(-1)) > 0 === (particle === '은') && !noSubject.test(noun);
+  return name.length > 1 && isNoun ? name : '';
+}
+
+/** A sentence as the first half of a longer one; empty when it can't be. */
+export function connectFirstClause(text: string): string {
+  const sentence = polishCommentarySentence(text);
   const linked = replaceEndings(sentence, LINKED_ENDINGS);
-  return linked === sentence || linked.length > maxLength ? compactTopicSnippet(sentence, maxLength) : linked;
+  if (linked !== sentence) return linked;
+  const [, stem = '', syllable = '', ending] = /^(.*)([가-힣])(니다|어요|아요)$/.exec(sentence) ?? [];
+  if (ending === '니다' && finalOf(syllable) === 17)
+    return `${stem}${String.fromCharCode(syllable.charCodeAt(0) - 17)}고`;
+  return ending && finalOf(syllable) ? `${stem}${syllable}고` : topicName(sentence, 24);
 }
 
-/** Says something of its own: no outro, no teaser, no half sentence. */
+/** Says something of its own: no greeting, no outro, no teaser, no half sentence. */
 export const isUsable = (text: string, letters: number): boolean =>
-  letterCount(text) >= letters && !outro.test(text) && !isTransitionOrDanglingCommentary(text);
+  letterCount(text) >= letters &&
+  ![outro, courtesy, openEnd].some(pattern => pattern.test(text)) &&
+  !isTransitionOrDanglingCommentary(text);
 
 export interface RankedSpeech {
   /** Polished, best first, no two the same. */
@@ -142,9 +158,9 @@ export function rankCommentaryCandidates(
     .map(cue => cleanSubtitleCueText(cue.text))
     .filter(Boolean);
   const fallback = textOf(transcript);
-  const utterances = lines.length ? joinUtterances(lines) : [cleanSubtitleCueText(fallback)];
+  const said = lines.length ? sentencesOf(lines) : piecesOf(cleanSubtitleCueText(fallback));
   const headlineKey = normCompare(headline);
-  const candidates = utterances.flatMap(utterance => piecesOf(utterance)).flatMap(said => polished(said, headlineKey));
+  const candidates = said.flatMap(sentence => polished(sentence, headlineKey));
 
   const scores = new Map<string, { text: string; score: number }>();
   candidates.forEach((text, index) => {
@@ -169,17 +185,18 @@ function worthOf(text: string, headlineKey: string): number {
 }
 
 /** Cues break sentences anywhere: they are joined until one ends, or grows too long. */
-function joinUtterances(lines: string[]): string[] {
-  const utterances: string[] = [];
+export function sentencesOf(lines: string[]): string[] {
+  const sentences: string[] = [];
   let open = '';
-  for (const line of lines) {
-    open = open ? `${open} ${line}` : line;
-    if (/[.?!。！？]$/.test(line) || isFinished(line) || open.length >= 90) {
-      utterances.push(open);
-      open = '';
-    }
+  for (const [index, line] of lines.entries()) {
+    const pieces = piecesOf(`${open} ${line}`);
+    const last = pieces.pop() ?? '';
+    const goesOn = openEnd.test(line) || danglingStart.test(lines[index + 1] ?? '');
+    const isClosed = /[.?!。！？]$/.test(line) || (isFinished(line) && !goesOn) || last.length >= 90;
+    sentences.push(...pieces, ...(isClosed ? [last] : []));
+    open = isClosed ? '' : last;
   }
-  return open ? [...utterances, open] : utterances;
+  return open ? [...sentences, open] : sentences;
 }
 
 /** The sentence, and its clauses where it is too long or repeats the headline. */

@@ -64,9 +64,26 @@ export const teaser = new RegExp(
   ].join('|'),
 );
 
+/** A clause that goes on. The nouns 최고 and 광고 end like one. */
+export const openEnd = /(?:[^최광]고|며|보다)$/;
+
+/** Greets, thanks, or says what will be done next: nothing that a viewer wants to read. */
+export const courtesy = new RegExp(
+  `^다음은\\s|${anyOf(
+    `안녕하세요, 안녕하십니까, 안녕하세요 여러분, 반갑습니다, 감사합니다, 고맙습니다, 수고하셨습니다, 부탁드려요, 부탁드립니다, 볼게요, 보겠습니다,
+  드릴게요, 드리겠습니다, 뵙겠습니다, 받겠습니다`,
+  )}${END}`,
+);
+
+/** Stands where the subject does, but names no thing. */
+export const noSubject = new RegExp(
+  `^${anyOf('오늘, 지금, 이번, 처음, 다음, 원래, 사실, 어제, 요즘, 평소, 여기, 거기, 이거, 그거, 저희, 우리, 여러분, 나중')}$|` +
+    `${anyOf('에, 에서, 까지, 보다, 로, 한테, 하, 되, 드, 싶, 같')}$`,
+);
+
 /** Goes on with the sentence of the line before. */
 export const danglingStart = new RegExp(
-  `^(?:${anyOf('에서, 에게, 에는, 에도, 이라서, 라서, 해서, 니까, 는데, 지만, 덜해요, 쓰는데요, 있는데요, 하는데요')}|` +
+  `^(?:${anyOf('왜냐하면, 않, 말고, 에서, 에게, 에는, 에도, 이라서, 라서, 해서, 니까, 는데, 지만, 덜해요, 쓰는데요, 있는데요, 하는데요')}|` +
     `${anyOf('같아요, 겁니까, 를, 을, 이, 가, 은, 는, 의, 에, 도, 로, 으로')}\\s|성인(?![\\p{L}\\p{N}]))`,
   'u',
 );
@@ -84,6 +101,10 @@ export const strongClosure = ending(
   `다, 니다, 랍니다, 습니다, 입니다, 어요, 아요, 해요, 워요, 춰요, 져요, 쳐요, 써요, 예요, 이에요, 네요, 군요, 잖아요, 거든요, 봐요,
   래요, 대요, 죠, 지, 하하, 최고예요, 추천템!`,
 );
+/** Where a sentence ends inside a line of speech that was written down without marks. "좋아요" can also be the button. */
+export const unmarkedEnd =
+  /([^아다지]니다|(?:더라고|[^강개고구데동면서소수주중필\s])요|죠)\s+(?!부탁|눌러|버튼|꾹|알림|구독)/g;
+
 const casualClosure = new RegExp(
   `[가-힣]${anyOf('할게, 줄게, 볼게, 갈게, 올게, 거야, 이야, 아니야, 잖아, 거든, 더라고, 던데, 구나, 구먼')}${END}`,
 );
@@ -101,9 +122,12 @@ export const stageDirections = new RegExp(
   'gi',
 );
 
+/** "네" as the number: "네 시", "네 번". */
+export const four = '네\\s+(?:시|번|개|가지|명|살|달|분)';
+
 /** A word at the start that says nothing. */
 export const filler = new RegExp(
-  `^(?:${anyOf(
+  `^(?!${four})(?:${anyOf(
     `그니까, 그러니까, 근데, 그런데, 그래서, 그리고, 그러면, 아이고, 보시면, 솔직히, 있잖아, 있잖아요, 뭐랄까, 저기, 아니, 아이, 약간, 일단,
     이제, 자, 응, 네, 예`,
   )}|어+|음+|아+)[,.…\\s]+`,

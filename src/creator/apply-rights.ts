@@ -1,6 +1,6 @@
 import { normalizeBgm } from '../audio/bgm-data';
 import { buildReinterpretationNote } from '../copy/commentary';
-import type { RightsChange, RightsCheck, SourceMeta } from '../editor/contract';
+import type { RightsChange, RightsCheck, SourceMeta } from '../editor/rights-check';
 import type { Project } from '../model/project';
 import type { SubtitleCue } from '../model/transcript';
 import { overlapSeconds } from '../timeline/times';

@@ -1,10 +1,10 @@
-import { normCompare, oneLine } from '../copy/cue-text';
-import type { SourceMeta } from '../editor/contract';
+import { normCompare } from '../copy/cue-text';
+import type { SourceMeta } from '../editor/rights-check';
 import type { Project } from '../model/project';
 import type { TimeSpan } from '../model/ranges';
 import type { SubtitleCue } from '../model/transcript';
 import { replaceEmoji } from '../shared/script-classes';
-import { cutText } from '../shared/text';
+import { cutText, oneLine } from '../shared/text';
 import { segmentsInside } from '../timeline/kept-time';
 import { clamp, tenth } from '../timeline/times';
 

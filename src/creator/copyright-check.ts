@@ -1,4 +1,4 @@
-import type { SourceMeta } from '../editor/contract';
+import type { SourceMeta } from '../editor/rights-check';
 import { readSetting, writeSetting } from '../shared/settings';
 import { isRecord } from '../shared/text';
 import { normalizeVideoLicense, type VideoLicense } from './video-license';

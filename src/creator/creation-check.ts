@@ -1,5 +1,5 @@
 import { isOriginalMutedByBgm } from '../audio/bgm-data';
-import type { SourceMeta } from '../editor/contract';
+import type { SourceMeta } from '../editor/rights-check';
 import type { Project } from '../model/project';
 import { keptSeconds } from '../timeline/kept-time';
 import { thousandth } from '../timeline/times';

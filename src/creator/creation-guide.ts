@@ -1,9 +1,9 @@
 import { BGM_PRESETS, isOriginalMutedByBgm } from '../audio/bgm-data';
-import type { SourceMeta } from '../editor/contract';
+import type { SourceMeta } from '../editor/rights-check';
 import type { Project } from '../model/project';
 import type { KeptSegment } from '../model/ranges';
 import type { BgmSettings } from '../model/sound';
-import { cutText } from '../shared/text';
+import { cutText, oneLine } from '../shared/text';
 import { keptSeconds, keptSegments } from '../timeline/kept-time';
 import { SHORTEST_SECONDS, tenth, thousandth } from '../timeline/times';
 import { LONGEST_GUIDED, showsSubtitles } from './creation-check';
@@ -84,10 +84,7 @@ export function buildMonetizationGuideAdjustment(
 
 /** A headline from the title of a video: without what stands in square brackets. */
 export function shortTitle(title = ''): string {
-  const words = title
-    .replace(/\[[^\]]*\]/g, ' ')
-    .replace(/\s+/g, ' ')
-    .trim();
+  const words = oneLine(title.replace(/\[[^\]]*\]/g, ' '));
   return cutText(words, 34).trim() || '핵심 하이라이트 포인트';
 }
 

@@ -1,4 +1,4 @@
-import type { RightsPanelOptions } from '../editor/contract';
+import type { RightsPanelOptions } from '../editor/rights-check';
 import { html, type Markup } from '../shared/html';
 import { clamp } from '../timeline/times';
 import { checkMarkup, type Tone } from './copyright-card';

@@ -1,3 +1,4 @@
+import { oneLine } from '../shared/text';
 export type VideoLicense = 'creativeCommon' | 'youtube' | 'unknown';
 
 const CREATIVE_COMMONS =
@@ -6,10 +7,7 @@ const STANDARD = /^(?:youtube|standard youtube licen[cs]e|youtube standard licen
 
 /** Only the exact labels of providers count: any other label permits nothing. */
 export function normalizeVideoLicense(value: unknown): VideoLicense {
-  const label = String(value ?? '')
-    .trim()
-    .replace(/\s+/g, ' ')
-    .toLowerCase();
+  const label = oneLine(String(value ?? '')).toLowerCase();
   if (CREATIVE_COMMONS.test(label)) return 'creativeCommon';
   return STANDARD.test(label) ? 'youtube' : 'unknown';
 }

@@ -3,7 +3,7 @@ import type { RankingCopyScene } from '../model/planning';
 import type { Recommendation } from '../model/recommendation';
 import { recommendRankingCopyWithServer } from '../planning/studio-client';
 import { aiCopy } from './ai-copy';
-import type { Editable } from './contract';
+import type { Editable } from './context';
 import { copyTargets } from './copy-targets';
 import { recommendations } from './rec-state';
 import type { EditorState } from './state';

@@ -3,6 +3,7 @@ import { topicSourceLanguage } from '../language/topic-translation';
 import type { CopyItem } from '../model/recommendation';
 import { isAbort } from '../shared/abort';
 import { messageOf } from '../shared/text';
+import { spokenSummary } from '../trimmer/waveform-recommendations';
 import { type CopyMessages, eachHeadlineMessages, headlineMessages, noteMessages } from './ai-copy-texts';
 import { speechOf, textOf } from './card-copy';
 import { targetOf } from './card-list';
@@ -242,7 +243,7 @@ function sourceOf(
   const cues = [...speechOf(editor, target)];
   const known = {
     shared: p.caption || p.transcript || '',
-    rec: target.kind === 'rec' ? target.item.summary : '',
+    rec: target.kind === 'rec' ? spokenSummary(target.item) : '',
     seg: '',
   };
   return { cues, sourceText: textOf(cues) || known[target.kind].trim() };

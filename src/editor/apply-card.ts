@@ -1,9 +1,8 @@
 import type { Recommendation } from '../model/recommendation';
 import type { SubtitleCue } from '../model/transcript';
-import { keptSegments } from '../timeline/kept-time';
-import { overlapSeconds } from '../timeline/times';
+import { isHeard, keptSegments, linesHeard } from '../timeline/kept-time';
 import { cardClip, takeCommentary, takeHeadline } from './card-clip';
-import { linesHeard, setCardLines, setSubtitles } from './clip-edits';
+import { setCardLines, setSubtitles } from './clip-edits';
 import { recTranscriptCues, sanitizeProjectCuts } from './rec-cues';
 import type { EditorState } from './state';
 
@@ -38,9 +37,8 @@ function keepCues({ p, editorTranscript, waveRecKind, waveRecommendations, activ
   if (!card || !p.subtitleCues) return;
   const corrected = linesHeard(p.subtitleCues, [card]);
   const kept = keptSegments(p);
-  const isPlayed = (line: SubtitleCue) => kept.some(segment => overlapSeconds(line, segment) >= 0.08);
   const withCorrections = (lines: SubtitleCue[]) =>
-    structuredClone([...lines.filter(line => !isPlayed(line)), ...corrected]).sort((a, b) => a.start - b.start);
+    structuredClone([...lines.filter(line => !isHeard(line, kept)), ...corrected]).sort((a, b) => a.start - b.start);
 
   const lines = recTranscriptCues(editorTranscript, card, waveRecKind);
   // Cut parts that are restored later get their lines from here.

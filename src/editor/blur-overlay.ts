@@ -1,7 +1,7 @@
 import type { PictureArea } from '../model/blur-box';
 import { isBlurBoxActive, renderBlurBoxPreviewCanvas } from '../render/blur-boxes';
 import { html, type Markup } from '../shared/html';
-import { patchMarkup } from '../trimmer/patch';
+import { patchMarkup } from '../shared/patch';
 import { type ListedBlur, listedBlurs, partInFile, partInSight, pictureOnStage, setBlurBoxes } from './blur-data';
 import { type BlurGrip, reachesInto } from './blur-geometry';
 import { blurTimeLabel } from './blur-times';

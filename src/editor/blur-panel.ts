@@ -1,7 +1,7 @@
 import type { BlurBox } from '../model/blur-box';
 import { isBlurBoxActive } from '../render/blur-boxes';
 import { html, type Markup } from '../shared/html';
-import { patchMarkup } from '../trimmer/patch';
+import { patchMarkup } from '../shared/patch';
 import { type ListedBlur, listedBlurs, selectedBlur } from './blur-data';
 import { type Bound, blurTimeLabel, timeText } from './blur-times';
 import { stageTime } from './stage-data';

@@ -5,7 +5,7 @@ import { composeFrame } from '../render/layout-renderer';
 import { recordingSize } from '../render/recording-recipe';
 import { blurTool } from './blur-tool';
 import { editorEvents } from './click-actions';
-import type { Editable } from './contract';
+import type { Editable } from './context';
 import { stagePlayback } from './stage-media';
 import { mountStage } from './stage-mount';
 import { stagePainters } from './stage-paint';

@@ -5,8 +5,9 @@ import { layoutDesign } from '../render/layout-design';
 import { captionStyleQuickControls } from '../render/text-settings';
 import { html, type Markup } from '../shared/html';
 import { messageOf } from '../shared/text';
+import { keptSegments, linesHeard } from '../timeline/kept-time';
 import { hideSubtitles, trimStep } from './card-list';
-import type { Editable } from './contract';
+import type { Editable } from './context';
 import { commentaryCard, headlineCard } from './copy-panel';
 import { editSubtitleCue, subtitleCueControls } from './cue-edit';
 import { languageFold, languageStatus, tellStatus } from './language-panel';
@@ -42,11 +43,14 @@ export function captionPanel(editor: EditorState): Markup {
       ${languageStatus(editor)}
       ${subtitleCueControls(p)}
       ${fold('emphasis', '자막 단어 강조', emphasisControls(p))}
-      ${hasCues(editor) && !editor.isYoutube && fold('speech', '음성 자막 다시 만들기', speechTool(editor), { isOpen: editor.analyzing })}
+      ${isSubtitled(editor) && !editor.isYoutube && fold('speech', '음성 자막 다시 만들기', speechTool(editor), { isOpen: editor.analyzing })}
     </div>`;
 }
 
 const hasCues = ({ p }: EditorState) => Boolean(p.subtitleCues?.length);
+
+/** Subtitles of another part of the source don't count. */
+const isSubtitled = ({ p }: EditorState) => linesHeard(p.subtitleCues ?? [], keptSegments(p)).length > 0;
 
 function returnBar({ jumpedFromTab, tab }: EditorState): Markup | false {
   if (!jumpedFromTab || jumpedFromTab === tab) return false;
@@ -71,11 +75,8 @@ function subtitleCard(editor: EditorState): Markup {
       <textarea id="edit-caption" rows="2" maxlength="${CAPTION_LENGTH}" aria-label="쇼츠 자막"
         placeholder="영상 하단에 표시할 자막 문구를 적어주세요.&#10;줄바꿈도 그대로 적용돼요.">${p.caption}</textarea>
       <p id="caption-help" class="help">${captionHelp(p)}</p>
-      ${
-        hasCues(editor)
-          ? html`<button type="button" class="button wide" data-edit="edit-subtitle-srt">📝 시간별 대사 자막 교정 (전체 대사 보기)</button>`
-          : !editor.isYoutube && speechTool(editor)
-      }
+      ${hasCues(editor) && html`<button type="button" class="button wide" data-edit="edit-subtitle-srt">📝 시간별 대사 자막 교정 (전체 대사 보기)</button>`}
+      ${!isSubtitled(editor) && !editor.isYoutube && speechTool(editor)}
     </section>`;
 }
 
@@ -98,7 +99,7 @@ function channelFold({ p }: EditorState): Markup {
   );
 }
 
-/** Subtitles from speech. Where there are none yet, this is the next thing to do. */
+/** Subtitles from speech. Where the clip has none yet, this is the next thing to do. */
 function speechTool(editor: EditorState): Markup {
   const { p, analyzing, captionStatus } = editor;
   const [action, name] = analyzing

@@ -1,16 +1,24 @@
 import { captionPreset } from '../model/caption-presets';
-import type { TimeSpan } from '../model/ranges';
 import type { Recommendation, RecommendationCue } from '../model/recommendation';
 import { isAbort } from '../shared/abort';
 import { messageOf } from '../shared/text';
-import { keptSegments } from '../timeline/kept-time';
+import { keptSegments, linesHeard } from '../timeline/kept-time';
 import { manualClipSelection } from '../timeline/manual-clips';
 import { previewSteps } from '../timeline/range-list';
-import { clamp, tenth } from '../timeline/times';
+import { clamp, isSameSpan, tenth } from '../timeline/times';
 import type { RecCopyPatch, RecCueUpdate, RecommendationCallbacks } from '../trimmer/audio-trimmer';
 import { cardClip, takeCommentary, takeHeadline } from './card-clip';
-import { chooseCard, hideSubtitles, joinTickedCards, loneCard, targetOf, tickedCards, trimStep } from './card-list';
-import { linesHeard, setCardLines, setSubtitles } from './clip-edits';
+import {
+  chooseCard,
+  hideSubtitles,
+  joinTickedCards,
+  loneCard,
+  targetOf,
+  tickedCards,
+  trimStep,
+  workOnCard,
+} from './card-list';
+import { setCardLines, setSubtitles } from './clip-edits';
 import { recTranscriptCues } from './rec-cues';
 import type { EditorState } from './state';
 
@@ -156,8 +164,7 @@ function playFrom(editor: EditorState, index: number, time: number): void {
   const card = cardAt(editor, index);
   if (!card || !video || !isStageFree(editor)) return;
   hearStage(editor);
-  editor.activeCopyTarget = targetOf(editor, index);
-  if (!tickedCards(editor).length) editor.selectedWaveRecs = [index];
+  workOnCard(editor, index);
   trimStep(editor, () => editor.applyCard(card, { headline: takesHeadline(editor), commentary: false }));
   editor.syncAutoReinterpretation();
   editor.syncActiveSelection();
@@ -171,19 +178,17 @@ function playFrom(editor: EditorState, index: number, time: number): void {
 
 // Lines
 
-const isNear = (a: TimeSpan, b: TimeSpan): boolean =>
-  Math.abs(a.start - b.start) <= 0.25 && Math.abs(a.end - b.end) <= 0.25;
-
 function takeLines(editor: EditorState, index: number, cues: RecommendationCue[], update: RecCueUpdate): void {
   const { p, waveRecKind } = editor;
   const card = editor.waveRecommendations[index];
   if (!card) return;
-  const isClip = isNear(card, p) || isNear(cardClip(card), p);
+  const isClip = isSameSpan(card, p) || isSameSpan(cardClip(card), p);
   const { activate, recStart = card.start, recEnd = card.end, _baseStart, _baseEnd, ...marks } = update;
   setCardLines(card, cues);
   Object.assign(card, structuredClone(marks), { start: recStart, end: recEnd, duration: tenth(recEnd - recStart) });
   card._baseStart ??= _baseStart;
   card._baseEnd ??= _baseEnd;
+  if (activate) workOnCard(editor, index);
 
   if (activate || card.cuts || card._cutsCleared) {
     const apply = () => editor.applyCard(card, { headline: activate || takesHeadline(editor), commentary: false });
@@ -202,7 +207,7 @@ function editSubtitles(editor: EditorState, index: number): void {
   const card = cardAt(editor, index);
   if (!card || !isStageFree(editor)) return;
   editor.rangePreview?.stop();
-  editor.activeCopyTarget = targetOf(editor, index);
+  workOnCard(editor, index);
   editor.applyCard(card);
   if (!card.reinterpretationEdited) editor.syncAutoReinterpretation();
   editor.seekStage(editor.p.start);

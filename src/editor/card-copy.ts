@@ -4,9 +4,9 @@ import { captionPreset } from '../model/caption-presets';
 import type { CopyItem, CopyOptions, Recommendation } from '../model/recommendation';
 import type { SegmentCopyEntry } from '../model/segment-copy';
 import type { SubtitleCue } from '../model/transcript';
-import type { Speech } from '../trimmer/waveform-recommendations';
+import { linesHeard } from '../timeline/kept-time';
+import { type Speech, spokenSummary } from '../trimmer/waveform-recommendations';
 import { cardClip } from './card-clip';
-import { linesHeard } from './clip-edits';
 import { cleanTranscriptCues, recTranscriptCues } from './rec-cues';
 import type { CopyTarget, EditorState } from './state';
 
@@ -23,26 +23,29 @@ export function copyOptions({
   return { title: sourceTitleHint(), phraseStyle: waveMusicPhraseStyle, customPhrase: waveMusicCustomPhrase };
 }
 
+/** Without a transcript, what was recognised for the subtitles tells what is said. */
+const knownSpeech = ({ editorTranscript, p }: EditorState): Speech =>
+  editorTranscript?.length ? editorTranscript : (p.subtitleCues ?? []);
+
 /** What is said in a card. Its own lines go first: the creator has seen them. */
-function linesOfCard({ editorTranscript = [], waveRecKind }: EditorState, card: Recommendation): SubtitleCue[] {
+function linesOfCard(editor: EditorState, card: Recommendation): SubtitleCue[] {
+  const { waveRecKind } = editor;
   const kind = card.recommendKind ?? waveRecKind;
   const own = card.cues.filter(cue => !cue.standIn);
   const isOwn = card._cuesEdited || own.length > 0;
-  return cleanTranscriptCues(isOwn ? own : linesHeard(editorTranscript, [card]), kind);
+  return cleanTranscriptCues(isOwn ? own : linesHeard<SubtitleCue>(knownSpeech(editor), [card]), kind);
 }
 
 /** What is said in the part whose texts are being written. */
 export function speechOf(editor: EditorState, { kind, item }: CopyTarget): Speech {
-  const { editorTranscript, p, waveRecKind } = editor;
+  const { waveRecKind } = editor;
   if (kind === 'shared') return editor.keptRangeCues();
   if (kind === 'rec') {
-    const lines = recTranscriptCues(editorTranscript, item, waveRecKind);
+    const lines = recTranscriptCues(knownSpeech(editor), item, waveRecKind);
     const { cuts } = cardClip(item);
     return cuts ? linesHeard(lines, cuts) : lines;
   }
-  return linesHeard(cleanTranscriptCues(editorTranscript?.length ? editorTranscript : p.subtitleCues, waveRecKind), [
-    item,
-  ]);
+  return linesHeard(cleanTranscriptCues(knownSpeech(editor), waveRecKind), [item]);
 }
 
 export function fillCard(editor: EditorState, card: Recommendation, index: number): void {
@@ -53,7 +56,7 @@ export function fillCard(editor: EditorState, card: Recommendation, index: numbe
   if (!needsHeadline && !needsNote) return;
 
   const cues = linesOfCard(editor, card);
-  const transcript = textOf(cues) || card.summary || '';
+  const transcript = textOf(cues) || spokenSummary(card);
   const options = { ...copyOptions(editor), kind: card.recommendKind ?? editor.waveRecKind, cues };
   if (needsHeadline) card.headline = buildRecommendationHeadline(cues[0]?.text ?? '', transcript, options);
   if (needsNote) {
@@ -113,7 +116,8 @@ function itemOfCard(editor: EditorState, card: Recommendation, index: number): C
   const { cuts } = cardClip(card);
   const lines = linesOfCard(editor, card);
   const cues = cuts ? linesHeard(lines, cuts) : lines;
-  const { label, headline, summary } = card;
+  const { label, headline } = card;
+  const summary = spokenSummary(card);
   const sourceText = textOf(cues) || summary.trim();
   return { index, label, headline, summary: summary || sourceText, sourceText, cues };
 }

@@ -21,6 +21,12 @@ export function targetOf({ waveRecommendations }: EditorState, index: number): C
   return waveRecommendations.length > 1 ? `rec:${index}` : 'shared';
 }
 
+/** Its texts are the ones to write on, and it is the ticked one unless several are. */
+export function workOnCard(editor: EditorState, index: number): void {
+  if (loneCard(editor) >= 0) editor.selectedWaveRecs = [index];
+  editor.activeCopyTarget = targetOf(editor, index);
+}
+
 /** The creator has changed what is said or kept in it. */
 export const isEditedCard = ({ _cuesEdited, _origCues, cuts }: Recommendation): boolean =>
   Boolean(_cuesEdited || _origCues || cuts?.length);

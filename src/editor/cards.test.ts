@@ -4,7 +4,7 @@ import type { TranscriptSegment } from '../model/transcript';
 import { setMarkup } from '../shared/html';
 import { cardToClip } from './apply-card';
 import { cardCallbacks } from './card-callbacks';
-import type { Editable } from './contract';
+import type { Editable } from './context';
 import { copyTargets } from './copy-targets';
 import { recommendations } from './rec-state';
 import type { EditorState } from './state';

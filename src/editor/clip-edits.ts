@@ -3,9 +3,9 @@ import type { Project } from '../model/project';
 import type { ClipRange, EditingFields, KeptSegment, TimeSpan } from '../model/ranges';
 import type { Recommendation, RecommendKind } from '../model/recommendation';
 import type { SubtitleCue } from '../model/transcript';
-import { keptSegments, segmentsInside } from '../timeline/kept-time';
+import { keptSegments, linesHeard, segmentsInside } from '../timeline/kept-time';
 import { EDITING_FIELDS } from '../timeline/manual-clips';
-import { overlapSeconds, tenth } from '../timeline/times';
+import { holdsSpan, overlapSeconds, tenth } from '../timeline/times';
 import { normalizeBoundedCuts } from '../trimmer/trimmer-state';
 import { bridgeSubtitleCueGaps, cueSummary, largestCueGap, type Speech } from '../trimmer/waveform-recommendations';
 import { cleanTranscriptCues } from './rec-cues';
@@ -32,11 +32,6 @@ export function keptAfterMove(before: ClipRange, range: TimeSpan): KeptSegment[]
     else kept.push({ ...segment });
   }
   return segmentsInside(kept, range);
-}
-
-/** The lines of which at least 0.08 s are heard. */
-export function linesHeard<Line extends TimeSpan>(lines: readonly Line[], kept: readonly TimeSpan[]): Line[] {
-  return lines.filter(line => kept.some(segment => overlapSeconds(line, segment) >= 0.08));
 }
 
 /** Makes the lines the subtitles of the clip. */
@@ -80,8 +75,7 @@ export function setCardLines(card: Recommendation, lines: readonly SubtitleCue[]
  * that the clip was made from. A card that only touches the clip has a life of its own.
  */
 export function fitCards(cards: Recommendation[], active: Recommendation | undefined, clip: Project): void {
-  const isHeld = ({ start, end }: TimeSpan) => start >= clip.start - 0.25 && end <= clip.end + 0.25;
-  for (const card of cards) if (card === active || isHeld(card)) fitCard(card, clip);
+  for (const card of cards) if (card === active || holdsSpan(clip, card)) fitCard(card, clip);
 }
 
 function fitCard(card: Recommendation, clip: Project): void {

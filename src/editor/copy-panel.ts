@@ -1,6 +1,7 @@
 import { buildReinterpretationNote } from '../copy/commentary';
 import { buildCombinedRecommendationHeadline, buildRecommendationHeadline } from '../copy/headline';
 import { html, type Markup } from '../shared/html';
+import { spokenSummary } from '../trimmer/waveform-recommendations';
 import { copyOptions, speechOf, textOf } from './card-copy';
 import { actionLine, checkRow } from './panel-parts';
 import type { CopyTarget, EditorClick, EditorField, EditorState } from './state';
@@ -122,7 +123,7 @@ function headlineFromSpeech(editor: EditorState, target: CopyTarget): string {
   return buildRecommendationHeadline(lines[0]?.text ?? '', textOf(lines) || known, options);
 }
 
-const summaryOf = ({ kind, item }: CopyTarget): string => (kind === 'rec' ? item.summary : '');
+const summaryOf = ({ kind, item }: CopyTarget): string => (kind === 'rec' ? spokenSummary(item) : '');
 
 function noteFromSpeech(editor: EditorState, target: CopyTarget): string {
   const { p, waveRecKind: kind } = editor;

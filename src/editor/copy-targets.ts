@@ -4,7 +4,7 @@ import { html, type Markup } from '../shared/html';
 import { cardClip } from './card-clip';
 import { copyItems, fillCard, segmentCopyOf, writeCommentary } from './card-copy';
 import { chooseCard, joinTickedCards, loneCard, showCards, tickedCards, trimStep } from './card-list';
-import type { Editable } from './contract';
+import type { Editable } from './context';
 import type { CopyPatch, CopySnapshot, CopyTarget, CopyTargetId, EditorClick, EditorState } from './state';
 import './copy-targets.css';
 
@@ -91,7 +91,8 @@ function snapshot(editor: EditorState, shown: Editable): CopySnapshot {
   const target = resolveTarget(editor);
   const { kind, index, label } = target;
   // The shown project may be translated, and its segments with it.
-  const item = { shared: shown, rec: target.item, seg: shown.segmentCopy?.[index] ?? target.item }[kind];
+  const card = loneCard(editor) === index ? shown : target.item;
+  const item = { shared: shown, rec: card, seg: shown.segmentCopy?.[index] ?? target.item }[kind];
   return {
     target,
     tagPrefix: label && `${label} `,

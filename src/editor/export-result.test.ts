@@ -1,10 +1,11 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import type { EditorOutput } from '../model/editor-output';
 import { html } from '../shared/html';
-import type { Editable, EditorContext, RightsCheck } from './contract';
+import type { Editable, EditorContext } from './context';
 import { exportResult, exportResultClicks } from './export-result';
 import { newEditorOutput } from './output-key';
 import { quickEditFields } from './quick-edit';
+import type { RightsCheck } from './rights-check';
 import type { EditorState } from './state';
 import { testEditor } from './testing';
 

@@ -5,7 +5,7 @@ import { isAbort } from '../shared/abort';
 import { setMarkup } from '../shared/html';
 import { writeSettingText } from '../shared/settings';
 import { messageOf } from '../shared/text';
-import type { EditorTab, ReceiveVideo } from './contract';
+import type { EditorTab, ReceiveVideo } from './context';
 import { resultMarkup } from './export-result-markup';
 import { rightsClicks, rightsPanel } from './export-rights';
 import {

@@ -1,11 +1,9 @@
 import { isNative } from '../bridge/native-platform';
 import { buildReinterpretationNote } from '../copy/commentary';
-import { cleanSubtitleCueText, isTransitionOrDanglingCommentary } from '../copy/cue-text';
-import { buildRecommendationHeadline } from '../copy/headline';
 import { html, type Markup } from '../shared/html';
 import { messageOf } from '../shared/text';
 import { clamp } from '../timeline/times';
-import type { RightsChange, RightsCheck, SourceMeta } from './contract';
+import type { RightsChange, RightsCheck, SourceMeta } from './rights-check';
 import type { EditorClick, EditorState } from './state';
 import { openVoiceDialog } from './voice-dialog';
 
@@ -81,22 +79,15 @@ async function newCommentary({ p, abort }: EditorState): Promise<string> {
   if (isNative()) {
     const { recommendCommentaryWithOnDevice } = await import('../planning/ondevice-headline');
     const language = outputLanguage === 'original' ? 'ko' : outputLanguage;
-    const options = { signal: abort.signal, copy: rules };
+    const { signal } = abort;
     // A phone without the model still gets its line.
-    const note = await recommendCommentaryWithOnDevice({ ...wish, sourceText }, language, options).catch(() => '');
+    const note = await recommendCommentaryWithOnDevice({ ...wish, sourceText }, language, { signal }).catch(() => '');
     if (note) return note;
   }
   return (
     buildReinterpretationNote({ ...wish, transcript: sourceText, title }) || '핵심 포인트 요약 · 자체 편집 해설 버전'
   );
 }
-
-const rules = {
-  cleanSubtitleCueText,
-  isTransitionOrDanglingCommentary,
-  buildRecommendationHeadline,
-  buildReinterpretationNote,
-};
 
 async function scaleVideo(editor: EditorState, value: string): Promise<void> {
   const videoScale = Math.round(100 * clamp(Number(value) || 1, 0.5, 2.5)) / 100;

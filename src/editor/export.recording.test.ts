@@ -1,6 +1,6 @@
 import { expect, test, vi } from 'vitest';
 import type { EditorOutput } from '../model/editor-output';
-import type { Editable } from './contract';
+import type { Editable } from './context';
 import { exporting } from './export';
 import { exportResult } from './export-result';
 import type { EditorState } from './state';

@@ -1,6 +1,6 @@
 import { afterEach, expect, test, vi } from 'vitest';
 import type { Recommendation } from '../model/recommendation';
-import type { Editable } from './contract';
+import type { Editable } from './context';
 import { exportClicks, exporting } from './export';
 import type { EditorState } from './state';
 import { testEditor } from './testing';

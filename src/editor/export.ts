@@ -4,14 +4,14 @@ import { displayTextProject } from '../language/display-projection';
 import { needsSubtitleTranslation } from '../language/subtitle-language';
 import type { EditorOutput } from '../model/editor-output';
 import type { Project } from '../model/project';
-import type { KeptSegment } from '../model/ranges';
+import type { ClipRange, KeptSegment } from '../model/ranges';
 import { beforeEnd } from '../render/lifetime';
 import { canRecord } from '../render/recording-recipe';
 import { ensureTextFonts } from '../render/text-settings';
 import { abortError, isAbort } from '../shared/abort';
 import { html, setMarkup } from '../shared/html';
 import { cutText, messageOf } from '../shared/text';
-import { keptSeconds, keptSegments, segmentsInside } from '../timeline/kept-time';
+import { keptSegments, segmentsInside, totalSeconds } from '../timeline/kept-time';
 import { playedSeconds, recordTake, secondsOf, seekTo, type Take } from './export-recording';
 import { createExportSound, wakeStageSound } from './export-sound';
 import { translateForExport } from './export-texts';
@@ -47,8 +47,7 @@ async function makeVideo(editor: EditorState): Promise<void> {
     await returnToRanking(editor);
     return;
   }
-  const fitsOne = (clips: Parameters<typeof keptSeconds>[0][]) =>
-    clips.reduce((sum, clip) => sum + keptSeconds(clip), 0) <= LONGEST_SHORT;
+  const fitsOne = (clips: ClipRange[]) => totalSeconds(clips) <= LONGEST_SHORT;
   if (manualSelections.length > 1) {
     const ranges = manualSelections.map((range, index) => (index === activeManualIndex ? p : range));
     await editor.generateFromManualSelections({ combine: fitsOne(ranges) });

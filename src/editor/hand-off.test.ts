@@ -1,7 +1,7 @@
 import { expect, test, vi } from 'vitest';
 import type { EditingFields, KeptSegment, ManualSelection } from '../model/ranges';
 import type { Recommendation } from '../model/recommendation';
-import type { Editable, EditorContext, ManualClipsJob } from './contract';
+import type { Editable, EditorContext, ManualClipsJob } from './context';
 import { handOff } from './hand-off';
 import type { EditorState } from './state';
 import { testEditor } from './testing';

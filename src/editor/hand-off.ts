@@ -6,13 +6,13 @@ import type { SubtitleCue } from '../model/transcript';
 import { resolveClockMode } from '../render/clocks';
 import { resolveSegmentLevelStyle } from '../render/segment-levels';
 import { messageOf } from '../shared/text';
-import { keptSeconds, keptSegments } from '../timeline/kept-time';
+import { keptSeconds, keptSegments, linesHeard } from '../timeline/kept-time';
 import { manualClipSelection } from '../timeline/manual-clips';
 import { overlapSeconds } from '../timeline/times';
 import { bridgeSubtitleCueGaps, buildRecommendedClips } from '../trimmer/waveform-recommendations';
 import { cardClip } from './card-clip';
-import { fieldsOfRange, linesHeard } from './clip-edits';
-import type { EditorContext, ManualClipsJob } from './contract';
+import { fieldsOfRange } from './clip-edits';
+import type { EditorContext, ManualClipsJob } from './context';
 import { cleanTranscriptCues } from './rec-cues';
 import type { CombinedClip, EditorState } from './state';
 

@@ -1,6 +1,6 @@
 import { expect, test, vi } from 'vitest';
 import type { EditingFields, ManualSelection } from '../model/ranges';
-import type { Editable } from './contract';
+import type { Editable } from './context';
 import { manualRanges } from './manual-ranges';
 import type { EditorState } from './state';
 import { testEditor } from './testing';

@@ -1,6 +1,6 @@
 import type { ClipRange, EditingFields, ManualSelection, TimeSpan } from '../model/ranges';
 import { messageOf } from '../shared/text';
-import { keptSeconds, keptSegments } from '../timeline/kept-time';
+import { keptSegments, linesHeard, totalSeconds } from '../timeline/kept-time';
 import { addManualSelection, manualClipSelection } from '../timeline/manual-clips';
 import {
   nextRange,
@@ -10,7 +10,7 @@ import {
   restoreQueuedRange,
 } from '../timeline/range-list';
 import { trimViewport } from '../timeline/trim-range';
-import { fieldsOfRange, linesHeard } from './clip-edits';
+import { fieldsOfRange } from './clip-edits';
 import { cleanTranscriptCues } from './rec-cues';
 import type { EditorState } from './state';
 
@@ -185,8 +185,7 @@ function restore(editor: EditorState): void {
   editor.toast(`삭제한 구간을 되살렸어요 · 총 ${secondsOf(items)}초 (${items.length}개)`);
 }
 
-const secondsOf = (ranges: readonly ClipRange[]) =>
-  ranges.reduce((sum, range) => sum + keptSeconds(range), 0).toFixed(1);
+const secondsOf = (ranges: readonly ClipRange[]) => totalSeconds(ranges).toFixed(1);
 
 // Preview
 

@@ -1,5 +1,5 @@
 import { html, type Markup } from '../shared/html';
-import type { EditorTab } from './contract';
+import type { EditorTab } from './context';
 import type { EditorState } from './state';
 
 export const EDITOR_TABS: readonly { id: EditorTab; icon: string; name: string }[] = [

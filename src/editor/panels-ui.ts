@@ -1,7 +1,7 @@
 import type { Markup } from '../shared/html';
-import { patchMarkup } from '../trimmer/patch';
+import { patchMarkup } from '../shared/patch';
 import { captionPanel } from './caption-panel';
-import type { EditorTab } from './contract';
+import type { EditorTab } from './context';
 import { ratioPanel, stylePanel } from './frame-panels';
 import type { EditorState } from './state';
 import { textPanel } from './text-panel';

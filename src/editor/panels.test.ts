@@ -1,7 +1,7 @@
 import { afterEach, expect, test, vi } from 'vitest';
 import type { Recommendation } from '../model/recommendation';
 import { clickRows, editorEvents, matches } from './click-actions';
-import type { Editable } from './contract';
+import type { Editable } from './context';
 import { copyTargets } from './copy-targets';
 import { controls } from './panels-ui';
 import type { EditorState } from './state';

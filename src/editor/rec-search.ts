@@ -4,7 +4,7 @@ import type { Recommendation, RecommendKind } from '../model/recommendation';
 import type { SubtitleCue } from '../model/transcript';
 import { isAbort } from '../shared/abort';
 import { normalizeYoutubeTranscript } from '../speech/youtube-transcript';
-import { keptSegments } from '../timeline/kept-time';
+import { keptSegments, linesHeard } from '../timeline/kept-time';
 import { clamp } from '../timeline/times';
 import {
   recommendFromTranscript,
@@ -12,8 +12,9 @@ import {
   type Speech,
   selectRecommendedSegments,
 } from '../trimmer/waveform-recommendations';
+import { takeHeadline } from './card-clip';
 import { chooseCard, isEditedCard, showCards, tickedCards } from './card-list';
-import { linesHeard, setSubtitles } from './clip-edits';
+import { setSubtitles } from './clip-edits';
 import { cleanTranscriptCues, fullSpanTranscript } from './rec-cues';
 import type { EditorState } from './state';
 
@@ -128,9 +129,13 @@ function isOpenToCards(editor: EditorState, isShaped: boolean): boolean {
 
 function upgradeCards(editor: EditorState, cards: Recommendation[], what: string): void {
   if (!cards.length) return;
+  const { p, waveRecommendations: before } = editor;
   if (editor.waveRecKind === 'music') editor.selectedWaveRecs = [];
   takeCards(editor, cards, found(what, cards));
+  const best = editor.waveRecommendations[editor.defaultRecIndex()];
   if (editor.context.recommendMode || editor.duration >= LONG_SOURCE) moveToBest(editor);
+  // The clip had its headline from a card that is gone.
+  else if (best && before.some(({ headline }) => headline === p.headline)) takeHeadline(p, best);
 }
 
 /** The captions of the video site, which may come long after the source. */

@@ -2,7 +2,7 @@ import { beforeEach, expect, test, vi } from 'vitest';
 import type { ManualSelection } from '../model/ranges';
 import { abortError } from '../shared/abort';
 import { cardToClip } from './apply-card';
-import type { Editable } from './contract';
+import type { Editable } from './context';
 import { copyTargets } from './copy-targets';
 import { recommendations } from './rec-state';
 import type { EditorState } from './state';

@@ -5,7 +5,7 @@ import type { Project } from '../model/project';
 import type { MusicClimaxConfig } from '../model/recommendation';
 import { clamp } from '../timeline/times';
 import { normalizeMusicClimaxConfig } from '../trimmer/waveform-recommendations';
-import type { Editable, EditorContext, EditorTab } from './contract';
+import type { Editable, EditorContext, EditorTab } from './context';
 import { EDITOR_TABS } from './markup';
 import type { CopyTargetId, Recommending, Trimming } from './state';
 

@@ -14,8 +14,13 @@ export function sessionEnd(editor: EditorState): Pick<CoreCalls, 'persist' | 'cl
 }
 
 async function persist(editor: EditorState): Promise<void> {
+  const refusal = await store(editor);
+  if (refusal) editor.toast(refusal);
+}
+
+/** Answers why the collected range stayed as it was: one that can't be taken doesn't keep the rest from being stored. */
+async function store(editor: EditorState): Promise<string | undefined> {
   const { p } = editor;
-  // A range that can't be taken as it is doesn't keep the rest from being stored: the collected one stays as it was.
   const refusal = editor.syncActiveSelection();
   editor.syncProjectRecState();
   if (!p.title?.trim()) p.title = '제목 없는 쇼츠';
@@ -23,8 +28,18 @@ async function persist(editor: EditorState): Promise<void> {
   const stored = JSON.stringify(p);
   await editor.save(p);
   editor.lastSaved = stored;
-  if (refusal) editor.toast(refusal);
   if (!editor.abort.signal.aborted) editor.updateVisual();
+  return refusal;
+}
+
+/**
+ * Stores what is done until now, because the app may end without a word. A failure waits for the next close, which tries
+ * again and tells of it. A clip of a batch job belongs to that job's screen.
+ */
+export function storeUnasked(editor: EditorState): void {
+  const { exportOwner, closing, abort } = editor;
+  if (exportOwner.kind !== 'project' || closing || abort.signal.aborted || !hasChanges(editor)) return;
+  store(editor).catch(() => undefined);
 }
 
 /** What was opened and left alone before its source was known isn't stored. */

@@ -3,17 +3,17 @@ import { listCustomBgm } from '../audio/bgm-store';
 import { isTransitionOrDanglingCommentary } from '../copy/cue-text';
 import { ensureTextFonts } from '../render/text-settings';
 import { isAbort } from '../shared/abort';
-import { setMarkup } from '../shared/html';
+import { partOf, setMarkup } from '../shared/html';
 import { readSettingText } from '../shared/settings';
 import { messageOf } from '../shared/text';
 import { trimHistory } from '../timeline/trim-history';
 import { assembleEditor } from './assemble';
-import type { Editable, EditorContext, EditorSession } from './contract';
+import type { Editable, EditorContext, EditorSession } from './context';
 import { hearKeyboard } from './keyboard';
 import { editorMarkup } from './markup';
 import { latestEditorOutput } from './outputs';
 import { openedProject, openedRanges, openedRecommending, openedTab } from './session-data';
-import { hasChanges, releaseEditor } from './session-end';
+import { releaseEditor, storeUnasked } from './session-end';
 import { mountStage } from './stage-mount';
 import { mountStageTools } from './stage-tools';
 import type { EditorState } from './state';
@@ -87,7 +87,7 @@ function newEditor(project: Editable, context: EditorContext, dialog: HTMLDialog
     source: objectURL ?? 'assets/sample.mp4',
     abort: new AbortController(),
     dialog,
-    frame: part(dialog, '.video-frame'),
+    frame: partOf(dialog, '.video-frame'),
     headingContext,
 
     tab,
@@ -110,8 +110,8 @@ function newEditor(project: Editable, context: EditorContext, dialog: HTMLDialog
     customBgmList: [],
     bgmCategory: 'all',
     bgmCollapsed: readSettingText('kovimbra-bgm-collapsed') !== '0',
-    blurLayer: part(dialog, '.video-blur-layer'),
-    blurDock: part(dialog, '.video-blur-dock'),
+    blurLayer: partOf(dialog, '.video-blur-layer'),
+    blurDock: partOf(dialog, '.video-blur-dock'),
     // It unfolds with the first box.
     blurToolCollapsed: !p.blurBoxes?.length,
     blurItemOpen: true,
@@ -133,12 +133,6 @@ function newEditor(project: Editable, context: EditorContext, dialog: HTMLDialog
 }
 
 const finite = (value: number | undefined) => (Number.isFinite(value) ? value : undefined);
-
-function part(dialog: HTMLElement, selector: string): HTMLElement {
-  const found = dialog.querySelector<HTMLElement>(selector);
-  if (!found) throw new Error(`The editor has no ${selector}.`);
-  return found;
-}
 
 /** Texts that are written by rule, and what counts as stored after that. */
 function fillTexts(editor: EditorState): void {
@@ -181,9 +175,25 @@ function hearDialog(editor: EditorState): void {
   on(document, 'visibilitychange', () => {
     if (document.hidden) leavePage(editor);
   });
+  storeAtRest(editor);
 }
 
-/** The app may never come back: what is done until now is stored. A clip of a batch job belongs to that job's screen. */
+/** Milliseconds without a touch or a key after which the work is stored. */
+const REST = 300;
+
+function storeAtRest(editor: EditorState): void {
+  const { dialog, on, abort } = editor;
+  let rest: ReturnType<typeof setTimeout> | undefined;
+  const wait = () => {
+    clearTimeout(rest);
+    // A finger on the range isn't done yet, and an export has stored what it records.
+    rest = setTimeout(() => editor.trimBefore || editor.exporting || storeUnasked(editor), REST);
+  };
+  for (const act of ['pointerup', 'click', 'input', 'keyup'] as const) on(dialog, act, wait);
+  abort.signal.addEventListener('abort', () => clearTimeout(rest));
+}
+
+/** The app may never come back. */
 function leavePage(editor: EditorState): void {
   editor.rangePreview?.stop();
   editor.video?.pause();
@@ -192,9 +202,7 @@ function leavePage(editor: EditorState): void {
     editor.cancelExport();
     editor.toast('내보내기가 중단됐어요. 앱을 화면에 열어둔 상태에서 다시 시작해주세요.');
   }
-  const isOwnProject = editor.exportOwner.kind === 'project';
-  // The next close tries again, and says why it fails.
-  if (isOwnProject && !editor.closing && hasChanges(editor)) editor.persist().catch(() => undefined);
+  storeUnasked(editor);
 }
 
 /** What the creator can do without for a moment. */

@@ -1,9 +1,11 @@
 import { sourceLanguage } from '../language/language-policy';
+import { EMPHASIS_COLOR } from '../model/look';
 import { isAbort } from '../shared/abort';
 import { messageOf } from '../shared/text';
 import { subtitleCues } from '../speech/ai-highlights-data';
 import { bridgeSubtitleCueGaps } from '../trimmer/waveform-recommendations';
-import { trimStep } from './card-list';
+import { takeHeadline } from './card-clip';
+import { loneCard, trimStep } from './card-list';
 import type { EditorClick, EditorState } from './state';
 
 /** Subtitles from what is said in the range, recognised on the device. */
@@ -63,11 +65,21 @@ async function writeSubtitles(editor: EditorState, signal: AbortSignal): Promise
   p.autoSubtitles = true;
   p.subtitleLanguage = 'original';
   p.captionEmphasis = 'spoken';
-  p.captionEmphasisColor ||= '#ff785e';
+  p.captionEmphasisColor ||= EMPHASIS_COLOR;
   p.asrEngine = engine;
   editor.keepCuesInCard();
   editor.syncAutoReinterpretation();
+  takeHeadlineOfCard(editor);
   editor.seekStage(Math.min(range.end, first.start + 0.05));
+}
+
+/** What is said now gives the cards their headlines. One that the creator has given the clip stays. */
+function takeHeadlineOfCard(editor: EditorState): void {
+  const { p, waveRecommendations: cards } = editor;
+  const isOwn = p.headline?.trim() && !cards.some(({ headline }) => headline === p.headline);
+  editor.ensureAllWaveRecCopies();
+  const card = cards[loneCard(editor)];
+  if (card && !isOwn) takeHeadline(p, card);
 }
 
 function showStatus(editor: EditorState, message: string): void {

@@ -7,7 +7,7 @@ import type { SubtitleCue, TranscriptSegment } from '../model/transcript';
 import { resolveClockMode } from '../render/clocks';
 import { keptSeconds } from '../timeline/kept-time';
 import { clamp } from '../timeline/times';
-import type { Editable } from './contract';
+import type { Editable } from './context';
 import type { EditorState } from './state';
 
 /** What the stage shows: the working copy, or the range that a preview is playing. */

@@ -1,6 +1,6 @@
 import { captionPreset } from '../model/caption-presets';
 import { html, type Markup, setMarkup } from '../shared/html';
-import type { Editable } from './contract';
+import type { Editable } from './context';
 import { clipTotals, exportLabel, keptTotalLabel } from './stage-data';
 import type { EditorState } from './state';
 

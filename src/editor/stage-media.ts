@@ -150,9 +150,9 @@ function markPlayingLine(editor: EditorState): void {
 
 function updatePlayback(editor: EditorState): void {
   const { video, duration, p, q } = editor;
-  if (!video) return;
+  // A recording needs the processor for itself.
+  if (!video || editor.exporting) return;
   if (hasMovingTexts(editor)) editor.updateCaptionPreview();
-  if (editor.exporting) return;
   const now = video.currentTime;
   editor.trimmer?.setPlayhead(now);
   editor.transcriptView?.setCurrentTime(now);

@@ -10,7 +10,7 @@ import { layoutDecorationMarkup, layoutDesign, layoutVariables } from '../render
 import { composeFrame } from '../render/layout-renderer';
 import { wrapText } from '../render/text-layout';
 import { html, type Markup, setMarkup } from '../shared/html';
-import type { Editable } from './contract';
+import type { Editable } from './context';
 import { shownProject, stageTime, stageView, videoScale } from './stage-data';
 import { paintLabels } from './stage-labels';
 import type { EditorState } from './state';

@@ -83,9 +83,7 @@ function takeSubtitles(editor: EditorState): void {
   if (!p.subtitleCues?.length) {
     takeFirstSubtitles(editor, cleanTranscriptCues(editor.editorTranscript, kind));
   } else if (!p._subtitlesUserEdited) {
-    p.subtitleCues = p.subtitleCues
-      .map(cue => cleanCue(cue, kind))
-      .filter(({ words, text }) => words?.length || text);
+    p.subtitleCues = p.subtitleCues.map(cue => cleanCue(cue, kind)).filter(({ words, text }) => words?.length || text);
   }
 }
 

@@ -3,7 +3,7 @@ import { captionPreset } from '../model/caption-presets';
 import type { Recommendation } from '../model/recommendation';
 import { drawVideo } from '../render/canvas-renderer';
 import { layoutVideoBox } from '../render/layout-design';
-import type { Editable } from './contract';
+import type { Editable } from './context';
 import { stagePlayback } from './stage-media';
 import { mountStage } from './stage-mount';
 import { stagePainters } from './stage-paint';

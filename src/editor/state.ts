@@ -1,4 +1,5 @@
-import type { BgmPreviewPlayer, BgmTab } from '../audio/contract';
+import type { BgmTab } from '../audio/bgm-data';
+import type { BgmPreviewPlayer } from '../audio/bgm-player';
 import type { VideoCaptions } from '../bridge/plugins';
 import type { MusicPhraseMeta } from '../copy/music-phrase';
 import type { PictureArea } from '../model/blur-box';
@@ -22,7 +23,7 @@ import type {
 } from '../trimmer/audio-trimmer';
 import type { Speech } from '../trimmer/waveform-recommendations';
 import type { BlurGrip, Size } from './blur-geometry';
-import type { Editable, EditorContext, EditorTab } from './contract';
+import type { Editable, EditorContext, EditorTab } from './context';
 import type { RangePreview } from './range-preview';
 import type { SubtitleEditorDialog } from './subtitle-dialog-ui';
 import type { TranscriptTrimmer } from './transcript-trimmer';

@@ -1,7 +1,7 @@
 import { vi } from 'vitest';
 import { resolveMusicPhraseMeta } from '../copy/music-phrase';
-import { html, setMarkup } from '../shared/html';
-import type { Editable } from './contract';
+import { html, partOf, setMarkup } from '../shared/html';
+import type { Editable } from './context';
 import { editorMarkup } from './markup';
 import type { EditorState } from './state';
 
@@ -40,11 +40,6 @@ export function testEditor(project: Partial<Editable> = {}, state: Partial<Edito
   document.body.append(dialog);
   setMarkup(dialog, editorMarkup({ ...context, context, p, isYoutube, tab: state.tab ?? 'trim' }));
   const abort = new AbortController();
-  const part = (selector: string) => {
-    const found = dialog.querySelector<HTMLElement>(selector);
-    if (!found) throw new Error(`The editor has no ${selector}.`);
-    return found;
-  };
   const headingContext = document.createElement('canvas').getContext('2d');
   if (!headingContext) throw new Error('This browser draws nothing.');
 
@@ -60,7 +55,7 @@ export function testEditor(project: Partial<Editable> = {}, state: Partial<Edito
     source: 'assets/sample.mp4',
     abort,
     dialog,
-    frame: part('.video-frame'),
+    frame: partOf(dialog, '.video-frame'),
     headingContext,
 
     tab: 'trim',
@@ -88,8 +83,8 @@ export function testEditor(project: Partial<Editable> = {}, state: Partial<Edito
     customBgmList: [],
     bgmCategory: 'all',
     bgmCollapsed: true,
-    blurLayer: part('.video-blur-layer'),
-    blurDock: part('.video-blur-dock'),
+    blurLayer: partOf(dialog, '.video-blur-layer'),
+    blurDock: partOf(dialog, '.video-blur-dock'),
     blurToolCollapsed: false,
     blurItemOpen: true,
 

@@ -1,15 +1,8 @@
-import type { TimeSpan } from '../model/ranges';
 import type { SubtitleCue } from '../model/transcript';
-import { keptSegments } from '../timeline/kept-time';
-import { overlapSeconds } from '../timeline/times';
-import { linesHeard } from './clip-edits';
+import { isHeard, keptSegments, linesHeard } from '../timeline/kept-time';
 import { cleanTranscriptCues } from './rec-cues';
 import type { EditorState } from './state';
 import type { TranscriptLine } from './transcript-trimmer';
-
-const meet = (a: TimeSpan, b: TimeSpan) => overlapSeconds(a, b) >= 0.08;
-
-const isIn = (lines: readonly TimeSpan[], line: TimeSpan) => lines.some(other => meet(other, line));
 
 /** The lines of the source by start: as the creator made them where the clip plays, as they were recognised elsewhere. */
 export function transcriptLines(editor: EditorState): TranscriptLine[] {
@@ -21,7 +14,7 @@ export function transcriptLines(editor: EditorState): TranscriptLine[] {
   const spoken = cleanTranscriptCues(transcript, kind);
   const mark = (line: SubtitleCue): TranscriptLine => {
     const isInside = line.end > p.start + 0.05 && line.start < p.end - 0.05;
-    return p.cuts?.length && isInside && !isIn(kept, line) ? { ...line, cutOut: true } : line;
+    return p.cuts?.length && isInside && !isHeard(line, kept) ? { ...line, cutOut: true } : line;
   };
   const card = editor.waveRecommendations[editor.activeRecIndex()];
   const shown = (card?._cuesEdited && card.cues) || p.subtitleCues;
@@ -33,7 +26,7 @@ export function transcriptLines(editor: EditorState): TranscriptLine[] {
         .map(mark)
         .filter(line => line.cutOut)
     : [];
-  const others = spoken.filter(line => !isIn(kept, line) && !isIn(wereCut, line)).map(mark);
+  const others = spoken.filter(line => !isHeard(line, kept) && !isHeard(line, wereCut)).map(mark);
   return [...wereCut, ...others, ...own.map(line => unbridged(line, own, spoken))].sort((a, b) => a.start - b.start);
 }
 
@@ -46,7 +39,7 @@ const ownLines = (lines: SubtitleCue[], { waveRecKind }: EditorState): SubtitleC
 
 /** Subtitles run through short pauses. Here a line ends where its last word does. */
 function unbridged(line: SubtitleCue, lines: SubtitleCue[], spoken: SubtitleCue[]): SubtitleCue {
-  const [only, second] = spoken.filter(other => meet(other, line));
+  const [only, second] = linesHeard(spoken, [line]);
   const isItsOwn = only && !second && Math.abs(only.start - line.start) <= 0.12 && only.end < line.end;
-  return isItsOwn && !lines.some(other => other !== line && meet(other, only)) ? { ...line, end: only.end } : line;
+  return isItsOwn && linesHeard(lines, [only]).every(other => other === line) ? { ...line, end: only.end } : line;
 }

@@ -3,7 +3,7 @@ import { userEvent } from 'vitest/browser';
 import type { KeptSegment } from '../model/ranges';
 import type { Recommendation } from '../model/recommendation';
 import { cardToClip } from './apply-card';
-import type { Editable } from './contract';
+import type { Editable } from './context';
 import type { EditorState } from './state';
 import { testEditor } from './testing';
 import { transcriptLines } from './transcript-lines';

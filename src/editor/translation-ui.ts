@@ -10,7 +10,7 @@ import { DISPLAY_LANGUAGES, displayLanguageName, outputLanguage } from '../langu
 import { isTranslationOf, validateTranslations } from '../language/subtitle-translation-data';
 import type { DisplayTranslation, OutputLanguage, Translate } from '../model/translation';
 import { isAbort } from '../shared/abort';
-import { html, type Markup, setMarkup } from '../shared/html';
+import { html, type Markup, partOf, setMarkup } from '../shared/html';
 import { messageOf } from '../shared/text';
 import { stayAboveKeyboard } from './above-keyboard';
 import { translateHere } from './device-translator';
@@ -86,11 +86,7 @@ export function openTextTranslation<Shown extends Translatable & { id: string }>
   dialog.className = 'sheet text-translation-dialog';
   dialog.ariaLabel = '제목·자막 상호 번역';
   setMarkup(dialog, dialogMarkup(project));
-  const part = <Part extends HTMLElement>(selector: string): Part => {
-    const found = dialog.querySelector<Part>(selector);
-    if (!found) throw new Error(`The translation dialog has no ${selector}.`);
-    return found;
-  };
+  const part = <Part extends HTMLElement>(selector: string) => partOf<Part>(dialog, selector);
   const language = part<HTMLSelectElement>('select');
   const bilingual = part<HTMLInputElement>('[data-translation-bilingual]');
   const preview = part<HTMLButtonElement>('[data-translation-preview]');

@@ -2,7 +2,7 @@ import { expect, test, vi } from 'vitest';
 import type { EditingFields, KeptSegment, ManualSelection } from '../model/ranges';
 import type { Recommendation } from '../model/recommendation';
 import { cardToClip } from './apply-card';
-import type { Editable } from './contract';
+import type { Editable } from './context';
 import { manualRanges } from './manual-ranges';
 import type { EditorState } from './state';
 import { testEditor } from './testing';

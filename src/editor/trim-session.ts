@@ -1,10 +1,9 @@
 import type { KeptSegment, TimeSpan, TrimSnapshot } from '../model/ranges';
-import { keptSegments, segmentsInside } from '../timeline/kept-time';
-import { overlapSeconds } from '../timeline/times';
+import { keptSegments, linesHeard, segmentsInside } from '../timeline/kept-time';
 import { recordTrim, redoTrim, trimSnapshot, undoTrim } from '../timeline/trim-history';
 import type { CutOutResult } from '../timeline/trim-range';
-import { keptSpan } from '../trimmer/trimmer-state';
-import { addLinesAtEdges, fieldsOfRange, fitCards, keptAfterMove, linesHeard, setSubtitles } from './clip-edits';
+import { cardOfClip } from '../trimmer/trimmer-state';
+import { addLinesAtEdges, fieldsOfRange, fitCards, keptAfterMove, setSubtitles } from './clip-edits';
 import { recTranscriptCues, sanitizeProjectCuts } from './rec-cues';
 import type { EditorState } from './state';
 
@@ -24,7 +23,7 @@ export function trimSession(editor: EditorState): TrimSession {
       onCutOut: result => noteCutOut(editor, result),
       onResetRange: range => resetRange(editor, range),
     },
-    activeRecIndex: () => activeRecIndex(editor),
+    activeRecIndex: () => cardOfClip(editor.waveRecommendations, editor.p),
   };
 }
 
@@ -183,14 +182,4 @@ function resetRange(editor: EditorState, usual: TimeSpan): void {
   const lines = recTranscriptCues(editor.editorTranscript, card, waveRecKind);
   if (lines.length) setSubtitles(p, lines, waveRecKind);
   editor.syncProjectRecState();
-}
-
-function activeRecIndex({ p, waveRecommendations: cards }: EditorState): number {
-  const isRange = ({ start, end }: TimeSpan) => Math.abs(start - p.start) <= 0.25 && Math.abs(end - p.end) <= 0.25;
-  const exact = cards.findIndex(card => isRange(card) || isRange(keptSpan(card)));
-  if (exact >= 0) return exact;
-  return cards.findIndex(
-    card =>
-      p.cuts?.some(cut => overlapSeconds(cut, card) > 0) || (p.start >= card.start - 0.25 && p.end <= card.end + 0.25),
-  );
 }

@@ -1,7 +1,7 @@
 import { afterEach, expect, test } from 'vitest';
 import { recommendFromTranscript } from '../trimmer/waveform-recommendations';
 import { cardToClip } from './apply-card';
-import type { Editable } from './contract';
+import type { Editable } from './context';
 import { copyTargets } from './copy-targets';
 import { recommendations } from './rec-state';
 import { testEditor } from './testing';

@@ -24,8 +24,16 @@ export async function openVoiceDialog(editor: EditorState): Promise<void> {
       (await import('../planning/studio-client')).dubWithServer(request, options),
     signal: abort.signal,
     async onApply(change) {
+      const { dubbing, outputLanguage, aiLanguage, displayTranslation } = p;
       Object.assign(p, change);
-      await editor.persist();
+      try {
+        await editor.persist();
+      } catch (error) {
+        // The dialog stays open to try again: the project has to be the one that it was opened on.
+        Object.assign(p, { dubbing, outputLanguage, aiLanguage, displayTranslation });
+        editor.syncActiveSelection();
+        throw error;
+      }
       editor.renderControls();
       editor.updateVisual();
     },

@@ -1,5 +1,5 @@
 import { attachViewerChrome, leaveFullscreen, toggleFullscreen } from '../bridge/viewer-chrome';
-import { html, type Markup, setMarkup } from '../shared/html';
+import { html, type Markup, partOf, setMarkup } from '../shared/html';
 import { type ZoomPane, zoomPane } from './zoom-pane';
 import './zoom-viewer.css';
 
@@ -100,21 +100,16 @@ function openViewer(options: EditorPreviewOptions, onGone: () => void): Viewer {
   dialog.className = `editor-preview-viewer ${options.shorts ? 'shorts-viewer' : ''}`;
   dialog.ariaLabel = `${options.title ?? '편집 미리보기'} 확대`;
   setMarkup(dialog, viewerMarkup(options));
-  const part = (selector: string) => {
-    const found = dialog.querySelector<HTMLElement>(selector);
-    if (!found) throw new Error(`The viewer has no ${selector}.`);
-    return found;
-  };
-  const viewport = part('.editor-preview-viewport');
-  const space = part('.editor-preview-space');
-  const hint = part('.editor-preview-hint');
+  const viewport = partOf(dialog, '.editor-preview-viewport');
+  const space = partOf(dialog, '.editor-preview-space');
+  const hint = partOf(dialog, '.editor-preview-hint');
   editor.append(dialog);
   // Shown before anything moves in: a web view drops the decoder of a video that isn't displayed.
   dialog.showModal();
 
   const { width: ownWidth, height: ownHeight } = frame.style;
   const bringFrameBack = moveInto(space, frame);
-  const bringPlaybackBack = playback && moveInto(part('.editor-preview-controls'), playback);
+  const bringPlaybackBack = playback && moveInto(partOf(dialog, '.editor-preview-controls'), playback);
 
   const listening = new AbortController();
   const { signal } = listening;
@@ -126,9 +121,9 @@ function openViewer(options: EditorPreviewOptions, onGone: () => void): Viewer {
     fillViewport: options.fillViewport,
     signal,
     onZoom(zoom) {
-      part('output').textContent = `${Math.round(100 * zoom)}%`;
-      part('[data-preview="minus"]').toggleAttribute('disabled', zoom <= 1);
-      part('[data-preview="plus"]').toggleAttribute('disabled', zoom >= 3);
+      partOf(dialog, 'output').textContent = `${Math.round(100 * zoom)}%`;
+      partOf(dialog, '[data-preview="minus"]').toggleAttribute('disabled', zoom <= 1);
+      partOf(dialog, '[data-preview="plus"]').toggleAttribute('disabled', zoom >= 3);
     },
   });
   if (onToggle) {

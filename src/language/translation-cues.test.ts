@@ -46,6 +46,14 @@ test.each<[string, SubtitleCue[], number[][], object?]>([
     ],
   ],
   [
+    'or another speaker',
+    [{ ...cue(0, 1), source: 'commentary' }, cue(1, 2), cue(2, 3)],
+    [
+      [0, 0],
+      [1, 2],
+    ],
+  ],
+  [
     'or a blank cue',
     [cue(0, 1), cue(1, 2, ' '), cue(2, 3)],
     [

@@ -44,7 +44,7 @@ export function translationCueGroups(cues: SubtitleCue[], options: CueGroupOptio
   const groups: TranslationCueGroup[] = [];
   let open: TranslationCueGroup | undefined;
 
-  cues.forEach(({ start, end, text: untrimmed }, index) => {
+  cues.forEach(({ start, end, text: untrimmed, source }, index) => {
     const text = untrimmed.trim();
     if (end <= from || start >= until || !text) {
       open = undefined;
@@ -52,6 +52,7 @@ export function translationCueGroups(cues: SubtitleCue[], options: CueGroupOptio
     }
     const continues =
       open &&
+      source === cues[open.last]?.source &&
       start - open.end <= 1 &&
       open.end - start <= 0.05 &&
       end - open.start <= maxSeconds &&

@@ -4,6 +4,9 @@ export function isColor(value: unknown): value is string {
   return typeof value === 'string' && /^#[\da-f]{6}$/i.test(value);
 }
 
+/** Of the emphasised words in a caption, until the creator chooses another. */
+export const EMPHASIS_COLOR = '#ff785e';
+
 export type TextFontId = 'gothic' | 'serif' | 'hand';
 export type CaptionBgStyle = 'pill' | 'outline' | 'card-light' | 'highlight-bar';
 

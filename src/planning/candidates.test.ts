@@ -6,6 +6,7 @@ import {
   buildSpeechContentCandidates,
   buildVerifiedContentCandidates,
 } from './content-candidates';
+import { candidateEvidenceQuote } from './prompt-candidates';
 import { buildStoryCandidates } from './story-candidates';
 
 /** One cue after another, each of so many seconds. */
@@ -119,6 +120,12 @@ test('each start offers complete endings only, up to four', () => {
   expect(first).toHaveLength(4);
   expect(first.map(({ end }) => end)).not.toContain(25);
   expect(first[0]?.end).toBe(5);
+});
+
+test('an answer that no line gives alone is quoted whole', () => {
+  const cues = speech(1, ...Array.from({ length: 48 }, () => '바릅니다.'));
+  const text = cues.map(cue => cue.text).join(' ');
+  expect(candidateEvidenceQuote({ id: 1, start: 0, end: 48, text, cues })).toBe(text);
 });
 
 test('a numbered guide keeps its chapters apart and leaves out its introduction', () => {

@@ -2,6 +2,7 @@
 
 import { anyOf } from '../copy/vocabulary';
 import type { PlanCandidate } from '../model/planning';
+import { oneLine } from '../shared/text';
 
 const MARKS = '.!?。！？';
 const CLOSING = `["'”’\\])]*\\s*$`;
@@ -156,16 +157,14 @@ export function contentClosureIssue({ text, cues }: Pick<PlanCandidate, 'text' |
   return closureIssues.find(([, applies]) => applies(passage))?.[0] ?? '';
 }
 
-const singleSpaced = (text: string) => text.trim().replace(/\s+/g, ' ');
-
 /** Whether the quote is in the candidate and says something: no question, no teaser, no greeting, no half sentence. */
 export function validAnswerEvidence({ text }: Pick<PlanCandidate, 'text'>, quote: unknown): quote is string {
   if (typeof quote !== 'string' || quote.trim().length < 8 || quote.length > 300) return false;
-  const said = singleSpaced(quote);
-  return singleSpaced(text).includes(said) && ![question, teaser, unfinished, routine].some(test => test.test(said));
+  const said = oneLine(quote);
+  return oneLine(text).includes(said) && ![question, teaser, unfinished, routine].some(test => test.test(said));
 }
 
 /** Whether the candidate ends with this answer. */
 export function validClosingEvidence(candidate: Pick<PlanCandidate, 'text'>, quote: unknown): boolean {
-  return validAnswerEvidence(candidate, quote) && singleSpaced(candidate.text).endsWith(singleSpaced(quote));
+  return validAnswerEvidence(candidate, quote) && oneLine(candidate.text).endsWith(oneLine(quote));
 }

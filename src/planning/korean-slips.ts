@@ -1,5 +1,4 @@
-import { oneLine } from '../copy/cue-text';
-import { cutText } from '../shared/text';
+import { cutText, oneLine } from '../shared/text';
 
 // What the phone's model gets wrong in Korean again and again.
 

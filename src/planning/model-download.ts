@@ -100,11 +100,18 @@ export async function downloadModel(bridge: OnDeviceLlmPlugin, signal?: AbortSig
   }
 }
 
-/** Stops the download for everyone who waits. What has arrived stays on the phone for the next one. */
+/** Stops the download for everyone who waits, and ends with it. What has arrived stays on the phone for the next one. */
 export async function cancelModelDownload(bridge: OnDeviceLlmPlugin): Promise<void> {
   const download = downloads.get(bridge);
+  const end = endOfDownload(bridge);
   if (download) download.isCancelled = true;
   await bridge.cancelDownload({});
+  await end;
+}
+
+/** When the download that runs now ends, however it does; nothing when there is none. */
+export function endOfDownload(bridge: OnDeviceLlmPlugin): Promise<unknown> | undefined {
+  return downloads.get(bridge)?.done.catch(() => undefined);
 }
 
 /** `previous` was cancelled, and the phone may still be busy with its end: it would take the new call for the old one. */

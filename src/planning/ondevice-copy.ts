@@ -3,10 +3,19 @@ import type { RankingCopyRow, RankingCopyScene, UploadCopy, UploadCopySource } f
 import type { TranslationTarget } from '../model/translation';
 import { isAbort } from '../shared/abort';
 import { hangul, japaneseScript, kana } from '../shared/script-classes';
-import { cutText } from '../shared/text';
+import { cutText, isRecord } from '../shared/text';
 import { cleanKorean, normalizeKoreanRankingTitle } from './korean-slips';
-import { askModel, type DeviceTaskOptions, promptOf, recordIn, runTask, TARGET_NAMES } from './ondevice-runtime';
+import {
+  askModel,
+  type DeviceTaskOptions,
+  promptOf,
+  recordIn,
+  runTask,
+  SCRIPT_RULES,
+  TARGET_NAMES,
+} from './ondevice-runtime';
 import { translateSingleCueOnDevice } from './ondevice-translate';
+import { trimmedText } from './outside-texts';
 import { ONDEVICE_LLM_MODEL } from './planner-routing';
 import { validateRankingCopy, validateRankingCopyInput } from './ranking-copy-check';
 import {
@@ -16,12 +25,6 @@ import {
   validateUploadCopyInput,
   validateUploadCopyLanguage,
 } from './upload-copy-check';
-
-const rankingScripts: Readonly<Record<TranslationTarget, string>> = {
-  ko: '반드시 순수 한국어(한글·숫자·기본 문장부호)로만 작성하고 영문·한자·일본어 가나·이모지를 섞지 마세요.',
-  ja: '반드시 자연스러운 일본어로만 작성하고 한글·이모지를 섞지 마세요.',
-  en: '반드시 자연스러운 영어(English)로만 작성하고 한글·한자·가나·이모지를 섞지 마세요.',
-};
 
 /** A title and a description for each row, in their order. */
 export async function recommendRankingCopyWithOnDevice(
@@ -57,7 +60,7 @@ function rankingPrompt(language: TranslationTarget, ranks: string, correction?: 
   if (language === 'ko') {
     return promptOf(
       '각 항목의 sourceTitle과 sourceText 사실만 바탕으로 자연스러운 한국어 랭킹 쇼츠 장면 제목(title, 22자 이내 명사형)과 한 줄 설명(description, 60자 이내 완결 문장)을 작성하세요.',
-      rankingScripts.ko,
+      SCRIPT_RULES.ko,
       `어색한 중첩 수식어나 번역투 비문을 피하고 주어·서술어 호응을 자연스럽게 맞추세요. 요청된 순위 [${ranks}]를 빠짐없이 반환하세요.`,
       correction && `수정사항: ${correction}`,
       `순수 JSON만 출력: ${form}`,
@@ -65,7 +68,7 @@ function rankingPrompt(language: TranslationTarget, ranks: string, correction?: 
   }
   return promptOf(
     `You write short ranking video scene titles (<=32 chars) and descriptions (<=80 chars) in ${TARGET_NAMES[language]} based strictly on each item's sourceTitle/sourceText.`,
-    rankingScripts[language],
+    SCRIPT_RULES[language],
     `Return exact ranks [${ranks}].`,
     correction && `Correction: ${correction}`,
     `Reply ONLY with JSON: ${form}`,
@@ -73,17 +76,12 @@ function rankingPrompt(language: TranslationTarget, ranks: string, correction?: 
 }
 
 function cleanScene(scene: unknown, language: TranslationTarget): RankingCopyScene {
-  const { rank, title, description } = (scene ?? {}) as Partial<Record<keyof RankingCopyScene, unknown>>;
-  const written = String(title ?? '');
+  const { rank, title, description } = isRecord(scene) ? scene : {};
+  const written = trimmedText(title);
   return {
     rank: Number(rank),
-    title: language === 'ko' ? normalizeKoreanRankingTitle(written) : cutText(written.trim(), 60),
-    description: cutText(
-      String(description ?? '')
-        .trim()
-        .replaceAll('현관로에서', '현관에서'),
-      180,
-    ),
+    title: language === 'ko' ? normalizeKoreanRankingTitle(written) : cutText(written, 60),
+    description: cutText(trimmedText(description).replaceAll('현관로에서', '현관에서'), 180),
   };
 }
 
@@ -194,7 +192,7 @@ function uploadCopyIn(reply: string, language: TranslationTarget): UploadCopy {
 }
 
 /** Also reads a description with quotes that should have been escaped. Fails with what to write instead. */
-export function parseUploadCopyJson(reply: string): UploadCopy {
+function parseUploadCopyJson(reply: string): UploadCopy {
   const { title, description } = readRecord(reply) ?? quotedFields(reply);
   if (typeof title === 'string' && typeof description === 'string') return { title, description };
   throw new Error(`JSON 형식으로 ${uploadForm}만 출력하세요.`);
@@ -216,7 +214,7 @@ function quotedFields(reply: string): Partial<UploadCopy> {
 }
 
 /** Hashtags can't hold blanks: "#물 삶는법" is meant to be one. */
-export function normalizeUploadCopyFields({ title, description }: UploadCopy): UploadCopy {
+function normalizeUploadCopyFields({ title, description }: UploadCopy): UploadCopy {
   const joined = cleanKorean(description).replace(/#([가-힣0-9_]{1,12})\s+([가-힣0-9_]{1,12})(?=\s+#|\s*$)/g, '#$1$2');
   return { title: cleanKorean(title), description: joined };
 }

@@ -1,17 +1,11 @@
 import { buildReinterpretationNote } from '../copy/commentary';
-import {
-  cleanSubtitleCueText,
-  isTransitionOrDanglingCommentary,
-  letterCount,
-  normCompare,
-  oneLine,
-} from '../copy/cue-text';
+import { cleanSubtitleCueText, isTransitionOrDanglingCommentary, letterCount, normCompare } from '../copy/cue-text';
 import { buildRecommendationHeadline } from '../copy/headline';
 import { isTranslationTarget } from '../language/language-policy';
 import type { CommentaryOptions, CopyItem, HeadlineOptions, RecommendationCue } from '../model/recommendation';
 import type { TranslationTarget } from '../model/translation';
 import { japaneseScript, latinLetter } from '../shared/script-classes';
-import { cutText } from '../shared/text';
+import { cutText, oneLine } from '../shared/text';
 import { normalizeKoreanRankingTitle } from './korean-slips';
 import {
   askModel,
@@ -20,9 +14,11 @@ import {
   promptOf,
   recordIn,
   runTask,
+  SCRIPT_RULES,
   TARGET_NAMES,
   UnusableReply,
 } from './ondevice-runtime';
+import { trimmedText } from './outside-texts';
 
 export interface HeadlineRequest extends Pick<HeadlineOptions, 'cues' | 'items' | 'previousHeadline' | 'cycleIndex'> {
   currentHeadline?: string;
@@ -41,22 +37,14 @@ const commentaryLabel =
   /^(?:✨\s*)?(?:AI\s*)?(?:추천\s*문구|재추천(?:\s*문구)?|하단\s*해설|재해석(?:\s*코멘트)?|한\s*줄\s*요약)\s*[·:-]\s*/i;
 
 /** At most 40 characters; empty when nothing of the text can be used. Also for texts of the studio server. */
-export function sanitizeRecommendedHeadline(text: unknown, previousHeadline = ''): string {
-  const headline = oneLine(
-    String(text ?? '')
-      .trim()
-      .replace(headlineLabel, ''),
-  ).replace(/^["'「『【[]+|["'」』】\]。.]+$/g, '');
+export function sanitizeRecommendedHeadline(text: string, previousHeadline = ''): string {
+  const headline = oneLine(text.trim().replace(headlineLabel, '')).replace(/^["'「『【[]+|["'」』】\]。.]+$/g, '');
   return usableLine(headline, previousHeadline, 3, 40);
 }
 
 /** At most 64 characters; empty when nothing of the text can be used. */
-export function sanitizeRecommendedCommentary(text: unknown, headline = ''): string {
-  const commentary = oneLine(
-    String(text ?? '')
-      .trim()
-      .replace(commentaryLabel, ''),
-  ).replace(/^["'「『]+|["'」』]+$/g, '');
+export function sanitizeRecommendedCommentary(text: string, headline = ''): string {
+  const commentary = oneLine(text.trim().replace(commentaryLabel, '')).replace(/^["'「『]+|["'」』]+$/g, '');
   return usableLine(commentary, headline, 6, 64);
 }
 
@@ -102,8 +90,7 @@ function usableSpeech(cues: RecommendationCue[] = []): string {
 }
 
 const scriptRules: Readonly<Record<TranslationTarget, string>> = {
-  ko: '반드시 순수 한국어(한글·숫자·기본 문장부호)로만 작성하고 영문·한자·일본어 가나·이모지를 섞지 마세요.',
-  ja: '반드시 자연스러운 일본어로만 작성하고 한글·이모지를 섞지 마세요.',
+  ...SCRIPT_RULES,
   en: 'Write in natural English only without Korean, Hanzi, Kana, or emojis.',
 };
 
@@ -131,8 +118,7 @@ export async function recommendHeadlineWithOnDevice(
     wanted,
   };
   const written = await writeLine(options, prompt, (reply, attempt) => {
-    const { headline, title: named, text } = recordIn(reply);
-    const raw = String(headline || named || text || '');
+    const raw = textIn(reply, 'headline', 'title', 'text');
     const previous = attempt === 1 ? previousHeadline : '';
     const line = sanitizeRecommendedHeadline(target === 'ko' ? normalizeKoreanRankingTitle(raw) : raw, previous);
     if (!line) throw new Error(wanted);
@@ -169,8 +155,7 @@ export async function recommendCommentaryWithOnDevice(
     wanted,
   };
   const written = await writeLine(options, prompt, (reply, attempt) => {
-    const { commentary, description, text } = recordIn(reply);
-    const line = sanitizeRecommendedCommentary(commentary || description || text, headline);
+    const line = sanitizeRecommendedCommentary(textIn(reply, 'commentary', 'description', 'text'), headline);
     if (!line) throw new Error(wanted);
     if (target === 'ko' && isNotKorean(line)) {
       throw new Error('영문·한자·일본어 없이 순수 한글과 숫자로만 완결된 한 문장을 작성하세요.');
@@ -184,6 +169,12 @@ export async function recommendCommentaryWithOnDevice(
   const note = written || buildReinterpretationNote({ cues, transcript, headline, items, previousNote, cycleIndex });
   if (!note) throw new Error('대사에서 추천문구를 만들지 못했어요.');
   return note;
+}
+
+/** The first of these fields that holds a text: models name theirs as they like. */
+function textIn(reply: string, ...fields: string[]): string {
+  const record = recordIn(reply);
+  return fields.map(field => trimmedText(record[field])).find(Boolean) ?? '';
 }
 
 /** Nothing when no reply can be used. */

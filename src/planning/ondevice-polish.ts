@@ -1,10 +1,9 @@
 import type { OnDeviceLlmPlugin } from '../bridge/plugins';
 import { buildReinterpretationNote } from '../copy/commentary';
-import { oneLine } from '../copy/cue-text';
 import { matchesSourceLanguage } from '../language/language-policy';
 import type { PlannedClip, PlanningProgress } from '../model/planning';
 import type { SourceLanguage, SubtitleCue } from '../model/transcript';
-import { isRecord } from '../shared/text';
+import { isRecord, oneLine } from '../shared/text';
 import { applyPolishedCueText, polishContextualKoreanCues } from '../speech/cue-polish';
 import { reconcilePolishedCueWithOriginal } from '../speech/cue-reconcile';
 import { snapGlossaryLoanwordOrthography } from '../speech/glossary-spelling';

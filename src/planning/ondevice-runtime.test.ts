@@ -3,7 +3,7 @@ import { installPhone, type Phone, PhoneError } from '../../simulator/phone/inst
 
 let phone: Phone = installPhone();
 const { onDeviceLlmBridge: bridge } = await import('../bridge/native-platform');
-const { ensureOnDeviceModel, formatModelBytes } = await import('./model-download');
+const { cancelModelDownload, ensureOnDeviceModel, formatModelBytes } = await import('./model-download');
 const { askModel, runNativeGenerate, runTask, UnusableReply } = await import('./ondevice-runtime');
 
 beforeEach(() => {
@@ -25,12 +25,13 @@ test('sizes are written in the largest unit that they fill', () => {
 
 test('all wait for one download; a stop ends its own wait, and the last one the download', async () => {
   const [first, second] = [new AbortController(), new AbortController()];
-  const seen: number[] = [];
+  const half = Promise.withResolvers<void>();
+  const onProgress = ({ download }: { download: number }) => download >= 50 && half.resolve();
   const waits = [
     ensureOnDeviceModel({ signal: first.signal }),
-    ensureOnDeviceModel({ signal: second.signal, onProgress: ({ download }) => seen.push(download) }),
+    ensureOnDeviceModel({ signal: second.signal, onProgress }),
   ];
-  await vi.waitUntil(() => seen.length > 2);
+  await half.promise;
   first.abort();
   await expect(waits[0]).rejects.toMatchObject({ name: 'AbortError', message: '모델 준비를 중지했어요.' });
   expect(callsOf('cancelDownload')).toBe(0);
@@ -67,9 +68,15 @@ test.each([
   await expect(ensureOnDeviceModel()).rejects.toThrow(message);
 });
 
-test('a download that ends without a model is no success', async () => {
+test('a download that ends without a model is no success, and after a stop no failure', async () => {
   phone.script('OnDeviceLlm', 'downloadModel', () => ({ installed: false }));
   await expect(ensureOnDeviceModel()).rejects.toThrow('폰 AI 모델 설치를 확인하지 못했어요. 다시 시도해주세요.');
+
+  phone.script('OnDeviceLlm', 'downloadModel', async () => {
+    cancelModelDownload(bridge);
+    return { installed: false };
+  });
+  await expect(ensureOnDeviceModel()).rejects.toMatchObject({ name: 'AbortError' });
 });
 
 test('a generation is stopped by its id, and a reply to another request is refused', async () => {

@@ -28,6 +28,13 @@ export const TARGET_NAMES: Readonly<Record<TranslationTarget, string>> = {
   ja: 'Japanese (日本語)',
 };
 
+/** For prompts that want a text in one language only. */
+export const SCRIPT_RULES: Readonly<Record<TranslationTarget, string>> = {
+  ko: '반드시 순수 한국어(한글·숫자·기본 문장부호)로만 작성하고 영문·한자·일본어 가나·이모지를 섞지 마세요.',
+  ja: '반드시 자연스러운 일본어로만 작성하고 한글·이모지를 섞지 마세요.',
+  en: '반드시 자연스러운 영어(English)로만 작성하고 한글·한자·가나·이모지를 섞지 마세요.',
+};
+
 const STOPPED = '폰 AI 분석을 중지했어요.';
 
 /** How many tasks use the model of each phone; there is one phone outside of tests. */

@@ -2,7 +2,14 @@ import type { ModelInfo, OnDeviceLlmPlugin } from '../bridge/plugins';
 import { isAbort } from '../shared/abort';
 import { html, type Markup, setMarkup } from '../shared/html';
 import { messageOf } from '../shared/text';
-import { cancelModelDownload, defaultBridge, ensureOnDeviceModel, formatModelBytes, percentOf } from './model-download';
+import {
+  cancelModelDownload,
+  defaultBridge,
+  endOfDownload,
+  ensureOnDeviceModel,
+  formatModelBytes,
+  percentOf,
+} from './model-download';
 import './ondevice-sheet.css';
 
 export interface ModelSheetOptions {
@@ -47,7 +54,10 @@ export function openOnDeviceModelSheet({ showSheet, toast, bridge: given }: Mode
     if (signal.aborted) return removeListener();
     signal.addEventListener('abort', removeListener, { once: true });
     sheet.addEventListener('click', event => act(event, bridge, draw, toast), { signal });
+    // Who began it hears of its end, and this sheet would not.
+    const begunElsewhere = endOfDownload(bridge);
     await draw();
+    if (begunElsewhere) await begunElsewhere.then(() => draw());
   }
   run().catch(showFailure);
   return sheet;

@@ -1,4 +1,4 @@
-import { beforeEach, expect, test, vi } from 'vitest';
+import { beforeEach, expect, test } from 'vitest';
 import { spoil } from '../../simulator/language/faults';
 import { installPhone, type Phone } from '../../simulator/phone/install';
 import type { GenerateRequest } from '../bridge/plugins';
@@ -58,6 +58,14 @@ test('a translation that loses a prohibition is corrected once, then refused wit
   await expect(translateWithOnDevice([cue('touch')])).rejects.toThrow(/^1번 문구 번역 실패: 번역 JSON 형식을/);
 });
 
+test.each([{ en: 'summer' }, ['summer'], 7, null])('a reply with %j for a text holds none', async value => {
+  dictate({ text: value, headline: value, commentary: value, scenes: [{ rank: 1, title: value, description: value }] });
+  await expect(translateTopicWithOnDevice('여름 캠핑', 'en')).rejects.toThrow('주제 번역 결과를 확인하지 못했어요.');
+  await expect(recommendRankingCopyWithOnDevice([{ rank: 1, sourceTitle: '여름' }], 'en')).rejects.toThrow('AI 제목');
+  expect(await recommendHeadlineWithOnDevice(request, 'en')).toContain('세럼');
+  expect(await recommendCommentaryWithOnDevice(request, 'en')).toContain('세럼');
+});
+
 test('a topic comes back as plain keywords', async () => {
   dictate({ text: '“여름 캠핑”.' });
   const translation = await translateTopicWithOnDevice('summer camping', 'ko');
@@ -103,7 +111,7 @@ test('a stop while the source is being translated frees the model', async () => 
   };
   const copy = uploadCopyWithOnDevice(source, { language: 'en', signal: stop.signal, onProgress });
   await expect(copy).rejects.toMatchObject({ name: 'AbortError' });
-  await vi.waitUntil(() => phone.calls.at(-1)?.operation === 'unload');
+  await expect.poll(() => phone.calls.at(-1)?.operation).toBe('unload');
 });
 
 const request = {

@@ -10,7 +10,7 @@ import { translationTermHints } from '../language/translation-terms';
 import type { ModelDownloadProgress } from '../model/planning';
 import type { TimedText, TopicTranslation, TranslateOptions, TranslationTarget } from '../model/translation';
 import { hangul, japaneseScript } from '../shared/script-classes';
-import { cutText } from '../shared/text';
+import { cutText, oneLine } from '../shared/text';
 import { cleanKorean } from './korean-slips';
 import {
   askModel,
@@ -21,6 +21,7 @@ import {
   TARGET_NAMES,
   UnusableReply,
 } from './ondevice-runtime';
+import { trimmedText } from './outside-texts';
 import { ONDEVICE_LLM_MODEL } from './planner-routing';
 
 /** What a translation request may hold. */
@@ -222,13 +223,8 @@ export async function translateTopicWithOnDevice(
   };
   return runTask(options, bridge =>
     askModel(bridge, prompt, reply => {
-      const { text: written = '' } = recordIn(reply);
-      const keywords = String(written)
-        .replace(/["'`]/g, '')
-        .replace(/\s+/g, ' ')
-        .trim()
-        .replace(/[。.!?]+$/, '');
-      const text = cutText(keywords, MAX_TOPIC_TRANSLATION);
+      const keywords = oneLine(trimmedText(recordIn(reply).text).replace(/["'`]/g, ''));
+      const text = cutText(keywords.replace(/[。.!?]+$/, ''), MAX_TOPIC_TRANSLATION);
       if (isForeign(text)) throw new Error(foreign);
       return topicTranslationResult({ model: ONDEVICE_LLM_MODEL, topic: request.topic, target, text }, request);
     }),

@@ -14,7 +14,7 @@ const explaining =
 
 const lengthOf = ({ start, end }: PlanCandidate): number => Math.max(0, end - start);
 
-export function storyRichnessScore(candidate: PlanCandidate, glossary: string[] = []): number {
+function storyRichnessScore(candidate: PlanCandidate, glossary: string[]): number {
   const { text, cues } = candidate;
   const length = lengthOf(candidate);
   const words = new Set(text.match(explaining)).size;

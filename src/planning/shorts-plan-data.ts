@@ -15,7 +15,7 @@ import type { SourceLanguage, TranscriptSegment } from '../model/transcript';
 import { CodedError } from '../shared/coded-error';
 import { isRequestId } from '../shared/request-id';
 import { isRecord } from '../shared/text';
-import { buildHighlightCandidates, subtitleCues } from '../speech/ai-highlights-data';
+import { buildHighlightCandidates, spokenSubtitles } from '../speech/ai-highlights-data';
 import { overlapsMostly } from '../speech/semantic-highlights';
 import {
   buildContentCandidates,
@@ -270,10 +270,7 @@ function plannedClip({ start, end, text, cues }: PlanCandidate, selection: PlanS
     hookSource: 'server-generated',
     caption: '',
     transcript: text,
-    subtitleCues: subtitleCues(cues),
-    autoSubtitles: true,
-    captionEmphasis: 'spoken',
-    captionEmphasisColor: '#ff785e',
+    ...spokenSubtitles(cues),
     ...(answerEvidence && { selectionEvidence: answerEvidence }),
     note: `AI 편집 기획 · ${reason}`,
   };

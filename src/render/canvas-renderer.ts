@@ -5,7 +5,7 @@ import { type Picture, type StillPicture, stillOf } from './picture';
 
 let frozen: StillPicture | undefined;
 
-/** For several readings of one frame: a player is dear to read, and may have gone on to its next frame by then. */
+/** A player is dear to read, and may have gone on to its next frame when it is read again for the blur boxes. */
 function frozenFrame(picture: Picture): Picture {
   if (!(picture instanceof HTMLVideoElement)) return picture;
   frozen = stillOf(picture, frozen);
@@ -33,16 +33,7 @@ export function drawVideo(
   const h = picture.videoHeight * scale;
   const x = (width - w) / 2;
   const y = (height - h) / 2;
-  const shown = blurBoxes?.length ? frozenFrame(picture) : picture;
+  const shown = frozenFrame(picture);
   surface.drawImage(shown, x, y, w, h);
   drawBlurBoxes(surface, shown, x, y, w, h, blurBoxes);
 }
-
-export { drawCaption } from './caption-card';
-export { drawBetweenClock, drawCenterClock, resolveClockMode } from './clocks';
-export {
-  drawSegmentLevel,
-  resolveSegmentLevelStyle,
-  SEGMENT_LEVEL_PRESETS,
-  segmentLevelSamplePair,
-} from './segment-levels';

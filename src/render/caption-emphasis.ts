@@ -1,4 +1,4 @@
-import { type CaptionBgStyle, isColor } from '../model/look';
+import { type CaptionBgStyle, EMPHASIS_COLOR, isColor } from '../model/look';
 import type { Project } from '../model/project';
 import { html, type Markup } from '../shared/html';
 import type { FrameView } from './picture';
@@ -8,17 +8,16 @@ import { type Choice, choiceOptions, withCurrentColor } from './text-controls';
 /** From and to, in UTF-16 code units of the caption. */
 type Span = readonly [start: number, end: number];
 
-const CORAL = '#ff785e';
-
 const emphasisChoices: readonly Choice[] = [
   { value: '#2458d3', name: '파랑' },
-  { value: CORAL, name: '코랄' },
+  { value: EMPHASIS_COLOR, name: '코랄' },
   { value: '#f7df58', name: '노랑' },
   { value: '#53d9e9', name: '하늘' },
   { value: '#bd92ff', name: '보라' },
 ];
 
-const emphasisColor = (view: FrameView) => (isColor(view.captionEmphasisColor) ? view.captionEmphasisColor : CORAL);
+const emphasisColor = (view: FrameView) =>
+  isColor(view.captionEmphasisColor) ? view.captionEmphasisColor : EMPHASIS_COLOR;
 
 /** The emphasised parts of the caption, in their order. */
 function emphasisRanges({ caption = '', captionEmphasis, captionActiveRange, captionKeywords }: FrameView): Span[] {

@@ -28,17 +28,21 @@ test('a demo plays its clip, zooms, changes its template and lets the clip go', 
   openTemplateDemo(first, { icon });
   expect(document.querySelectorAll('dialog')).toHaveLength(1);
   const player = document.querySelector('video');
+  const press = (name: string) => page.getByRole('button', { name, exact: true }).element().dispatchEvent(click());
+  const zoom = () => document.querySelector('output')?.textContent;
   await expect.element(page.getByRole('button', { name: '샘플 일시정지' })).toBeVisible();
-  const larger = page.getByRole('button', { name: '샘플 확대', exact: true });
-  for (const zoom of ['150%', '200%', '250%', '300%']) {
-    await larger.click();
-    await expect.element(page.getByText(zoom)).toBeVisible();
-  }
-  await expect.element(larger).toBeDisabled();
+  press('샘플 일시정지');
+  const zooms = Array.from({ length: 5 }, () => {
+    press('샘플 확대');
+    return zoom();
+  });
+  expect(zooms).toEqual(['150%', '200%', '250%', '300%', '300%']);
   await page.getByLabelText('미리볼 템플릿').selectOptions(second.name);
-  await expect.element(page.getByText('100%')).toBeVisible();
+  expect(zoom()).toBe('100%');
   await expect.element(page.getByRole('img', { name: `${second.name} 샘플 영상` })).toBeVisible();
-  await page.getByRole('button', { name: '닫고 템플릿 선택' }).click();
+  press('닫고 템플릿 선택');
   expect(document.querySelector('dialog')).toBeNull();
   expect(player?.getAttribute('src')).toBeNull();
 });
+
+const click = () => new MouseEvent('click', { bubbles: true });

@@ -1,6 +1,6 @@
 import { orderedTemplates } from '../model/caption-presets';
 import type { CaptionPreset } from '../model/look';
-import { html, type Markup, setMarkup } from '../shared/html';
+import { html, type Markup, partOf, setMarkup } from '../shared/html';
 import { messageOf } from '../shared/text';
 import { layoutDesign } from './layout-design';
 import { composeFrame } from './layout-renderer';
@@ -97,11 +97,8 @@ export function openTemplateDemo(opened: CaptionPreset, options: TemplateDemoOpt
   dialog.ariaLabel = options.inspection ? '템플릿 확대 보기' : '템플릿 샘플 영상';
   setMarkup(dialog, demoMarkup(opened, options));
   document.body.append(dialog);
-  const part = <Part extends HTMLElement = HTMLButtonElement>(name: string) => {
-    const found = dialog.querySelector<Part>(`[data-demo="${name}"]`);
-    if (!found) throw new Error(`The demo has no ${name}.`);
-    return found;
-  };
+  const part = <Part extends HTMLElement = HTMLButtonElement>(name: string) =>
+    partOf<Part>(dialog, `[data-demo="${name}"]`);
   const frame = part<HTMLCanvasElement>('frame');
   const surface = frame.getContext('2d', { alpha: false });
   const seek = part<HTMLInputElement>('seek');

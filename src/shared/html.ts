@@ -34,6 +34,13 @@ function insert(value: MarkupValue): string {
   return value === false ? '' : esc(value);
 }
 
+/** What the markup of an element is known to hold. */
+export function partOf<Part extends Element = HTMLElement>(whole: ParentNode, selector: string): Part {
+  const part = whole.querySelector<Part>(selector);
+  if (!part) throw new Error(`Nothing here matches ${selector}.`);
+  return part;
+}
+
 /** Replaces the content of an element. The one place where markup enters the page. */
 export function setMarkup(element: Element, markup: Markup): void {
   element.innerHTML = markup.toString();

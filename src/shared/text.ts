@@ -15,9 +15,12 @@ export function withoutExtension(name: string): string {
   return name.replace(/\.[^.]*$/, '');
 }
 
+/** With single spaces, and none around it. */
+export const oneLine = (text: string): string => text.replace(/\s+/g, ' ').trim();
+
 /** Recognised speech and captions mark a change of speaker with ">>". One line of text without these marks. */
 export function stripSpeakerArrows(text: string): string {
-  return text.replace(/>{2,}/g, ' ').replace(/\s+/g, ' ').trim();
+  return oneLine(text.replace(/>{2,}/g, ' '));
 }
 
 /** At most the first `length` UTF-16 code units, never ending in half an emoji. */

@@ -1,4 +1,4 @@
-import type { EditorContext } from '../editor/contract';
+import type { EditorContext } from '../editor/context';
 import type { Project } from '../model/project';
 import { messageOf } from '../shared/text';
 import { formatDuration } from './helpers';

@@ -1,4 +1,4 @@
-import { readSettingText } from '../shared/settings';
+import { SERVER_PORT, storedServerAddress } from '../shared/server-address';
 
 /** Whole minutes and seconds, each with at least two digits. What is no number counts as 0. */
 export function formatDuration(seconds: unknown): string {
@@ -14,14 +14,10 @@ export function formatUploadDurationLabel(seconds: unknown): string {
   return `재생 길이 ${words} (${formatDuration(whole)})`;
 }
 
-const SERVER_KEY = 'kovimbra-catalog-server-v1';
-/** A page served from here is its own catalog server. */
-const SERVER_PORT = '5190';
-
 /** Address of the public catalog server, without trailing slashes. */
 export function kovimbraPublicBase(): string {
   const own = location.port === SERVER_PORT ? location.origin : import.meta.env.VITE_CATALOG_SERVER;
-  return (readSettingText(SERVER_KEY) || own).replace(/\/+$/, '');
+  return (storedServerAddress() || own).replace(/\/+$/, '');
 }
 
 const inputsWithoutText = new Set([

@@ -1,5 +1,6 @@
 /** Speech as timed text: groups of words, subtitle lines, sentences, and windows that could become a short. */
 
+import { EMPHASIS_COLOR } from '../model/look';
 import type { PlanCandidate } from '../model/planning';
 import type { SubtitleCue, TranscriptSegment, TranscriptWord } from '../model/transcript';
 import { stripSpeakerArrows } from '../shared/text';
@@ -71,6 +72,16 @@ export function normalizeWordTranscript(
 /** The lines of a short's subtitles. Without word times, the lines of a segment share its time equally. */
 export function subtitleCues(segments: TranscriptSegment[]): SubtitleCue[] {
   return segments.flatMap(segment => (segment.words?.length ? wordCues(segment.words) : plainCues(segment)));
+}
+
+/** The subtitles of a planned clip. Each word lights up as it is spoken. */
+export function spokenSubtitles(segments: TranscriptSegment[]) {
+  return {
+    subtitleCues: subtitleCues(segments),
+    autoSubtitles: true,
+    captionEmphasis: 'spoken',
+    captionEmphasisColor: EMPHASIS_COLOR,
+  } as const;
 }
 
 function wordCues(words: TranscriptWord[]): SubtitleCue[] {

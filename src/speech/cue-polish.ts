@@ -1,6 +1,7 @@
 /** Subtitle lines with a better text: their word times stay where the words still match. */
 
 import type { SubtitleCue } from '../model/transcript';
+import { oneLine } from '../shared/text';
 
 interface Topic {
   /** What a source of this topic mentions somewhere. */
@@ -61,7 +62,7 @@ function withoutNotes(text: string, next: string): string {
 
 /** The cue with another text. Its words keep their times where their number is the same, and are dropped otherwise. */
 export function applyPolishedCueText(cue: SubtitleCue, nextText: string): SubtitleCue {
-  const text = nextText.replace(/\s+/g, ' ').trim();
+  const text = oneLine(nextText);
   if (!text || text === cue.text) return cue;
   const { words, ...rest } = cue;
   if (!words?.length) return { ...cue, text };

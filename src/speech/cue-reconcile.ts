@@ -1,6 +1,7 @@
 /** A small model that corrects subtitles also invents: each of its lines keeps what the original line supports. */
 
-import { particleAsTerm, snapGlossaryLoanwordOrthography } from './glossary-spelling';
+import { oneLine } from '../shared/text';
+import { snapGlossaryLoanwordOrthography, spelledAs } from './glossary-spelling';
 import { fixKoreanParticleAfterNoun, hasSoundAlike, syllablesOf } from './korean-text';
 
 /** What a corrected line is held against. */
@@ -47,8 +48,6 @@ export function reconcilePolishedCueWithOriginal(original: string, polished: str
   return /[.!?]$/.test(line) && !/[.!?]$/.test(source.snapped) ? `${source.snapped}.` : source.snapped;
 }
 
-const oneLine = (text: string) => text.replace(/\s+/g, ' ').trim();
-
 function restoreTerm(line: string, term: string, source: Original): string {
   const shortened = undoExpansion(line, term, source);
   if (!source.snapped.includes(term)) return shortened;
@@ -72,17 +71,15 @@ function restoreSpelling(line: string, term: string, { snapped }: Original): str
     (_, before: string, particle = '') => before + term + fixKoreanParticleAfterNoun(term, particle),
   );
   if (completed.includes(term)) return completed;
+  const sharesAnEnd = (spelling: string) => spelling.startsWith(term.slice(0, 2)) || spelling.endsWith(term.slice(-2));
   const candidates = new RegExp(`${ALONE}(?:[a-z]{2,}\\s*([가-힣]{2,6})|([가-힣]{3,12}))${WORD_END}`, 'gi');
   const respelled = line.replace(candidates, (match: string, before: string, ending?: string, word?: string) => {
     if (ending) return term.endsWith(ending) ? before + term : match;
-    const particle = word && particleAsTerm(word, term, 2, isDamaged(term));
-    return particle === undefined ? match : before + term + particle;
+    const spelled = word && spelledAs(term, word, { slack: 2, least: 0.68, accepts: sharesAnEnd });
+    return spelled ? before + spelled : match;
   });
   return respelled.includes(term) ? respelled : snapped;
 }
-
-const isDamaged = (term: string) => (spelling: string, similarity: number) =>
-  similarity >= 0.68 && (spelling.startsWith(term.slice(0, 2)) || spelling.endsWith(term.slice(-2)));
 
 /** "콜라겐파우더 한 스푼을" became "콜라겐파우더를". */
 function restoreMeasure(line: string, term: string, { snapped }: Original): string {

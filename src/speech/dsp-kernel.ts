@@ -36,7 +36,7 @@ export function signalMeasures(kernel: DspKernel) {
     frame: number,
   ): Float32Array<ArrayBuffer> {
     const loudness = new Float32Array(Math.max(0, Math.ceil((to - from) / frame)));
-    const perPart = Math.min(peaks.length, Math.floor(scratch.length / frame));
+    const perPart = Math.max(1, Math.min(peaks.length, Math.floor(scratch.length / frame)));
     const sound = channels.map(channel => floats(channel ?? []));
     for (let done = 0; done < loudness.length; done += perPart) {
       const start = from + done * frame;

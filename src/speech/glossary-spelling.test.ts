@@ -19,6 +19,9 @@ test.each([
   ['데오드란트', '이건 데오드 nt이에요', '이건 데오드란트이에요'],
   ['레티놀세럼', 'retinol 세럼을', '레티놀세럼을'],
   ['선크림', '선크림를 발라요', '선크림을 발라요'],
+  // Terms from titles, with their particles
+  ['선크림을', '매일 썬크림은 필수', '매일 선크림은 필수'],
+  ['매일 선크림을', '매일 썬크림은 필수', '매일 선크림은 필수'],
 ])('%s: "%s" becomes "%s"', (term, text, expected) => {
   expect(snapGlossaryLoanwordOrthography(text, [term])).toBe(expected);
 });

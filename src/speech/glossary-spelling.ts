@@ -6,7 +6,9 @@ import {
   fixKoreanParticleAfterNoun,
   PARTICLES,
   phoneticJamoSimilarity,
+  soundAlikeEnds,
   splitTrailingKoreanParticle,
+  syllablesOf,
 } from './korean-text';
 
 /** Mishearings that need no glossary. */
@@ -59,39 +61,59 @@ export function snapGlossaryLoanwordOrthography(text: string, glossary: string[]
   return [...words].reduce(snapWord, longestFirst.reduce(snapPhrase, repaired));
 }
 
+/** Which words are spellings of a term. */
+interface Spellings {
+  /** At most so many syllables more or less than the term. */
+  slack: number;
+  /** 0 to 1: at least so much alike. */
+  least: number;
+  accepts?(spelling: string, similarity: number): boolean;
+}
+
 /**
- * The particle with which `term` stands for `spoken`, empty without one; nothing when `spoken` is no spelling of it.
- * Spellings have at most `slack` syllables more or less than the term.
- * A last syllable can be a particle or belong to the noun: the closer reading counts. The term itself under another
- * particle stays what it is, because titles bring their particles into the glossary.
+ * What was spoken, in the spelling of the term; nothing when it is none of its spellings.
+ * A last syllable can be a particle or belong to the noun: the closer reading counts. Titles bring their particles into
+ * the glossary, and the spoken one stays all the same.
  */
-export function particleAsTerm(
-  spoken: string,
+export function spelledAs(
   term: string,
-  slack: number,
-  accepts: (spelling: string, similarity: number) => boolean,
+  spoken: string,
+  { slack, least, accepts = () => true }: Spellings,
 ): string | undefined {
   const [best] = readingsOf(spoken)
     .filter(({ stem }) => lengthsDiffer(stem, term) <= slack)
-    .map(reading => ({ ...reading, similarity: phoneticJamoSimilarity(term, reading.stem) }))
-    .filter(({ stem, similarity }) => accepts(stem, similarity))
+    .map(reading => ({ ...reading, similarity: phoneticJamoSimilarity(term, reading.stem, least) }))
+    .filter(({ stem, similarity }) => similarity >= least && accepts(stem, similarity))
     .sort((a, b) => b.similarity - a.similarity);
-  if (!best || (best.similarity < 1 && stemOf(spoken) === stemOf(term))) return undefined;
-  return fixKoreanParticleAfterNoun(term, best.particle);
+  if (!best) return undefined;
+  if (best.similarity < 1) {
+    const own = splitTrailingKoreanParticle(term);
+    const heard = splitTrailingKoreanParticle(spoken);
+    if ((own?.stem ?? term) === (heard?.stem ?? spoken)) return undefined;
+    if (own && heard && !best.particle && own.particle !== heard.particle)
+      return withParticle(own.stem, heard.particle);
+  }
+  return withParticle(term, best.particle);
 }
+
+const withParticle = (noun: string, particle = '') => noun + fixKoreanParticleAfterNoun(noun, particle);
 
 function readingsOf(word: string): { stem: string; particle: string }[] {
   const split = splitTrailingKoreanParticle(word);
   return [{ stem: word, particle: '' }, ...(split ? [split] : [])];
 }
 
-const stemOf = (word: string) => splitTrailingKoreanParticle(word)?.stem ?? word;
 const lengthsDiffer = (a: string, b: string) => Math.abs(a.length - b.length);
+
+/** False for most terms of a glossary, which saves comparing them with every word. */
+const isHeardIn = (text: string, term: string, least: number) =>
+  soundAlikeEnds(syllablesOf(text), term, least).length > 0;
 
 /** A term of two or three words, which may have been heard as fewer. */
 function snapPhrase(text: string, words: string[]): string {
   const term = words.join('');
-  const phrase = words.join(' ');
+  if (!isHeardIn(text, term, 0.68)) return text;
+  const beginning = words.slice(0, -1);
   const windows = words.length === 3 ? [3, 2] : [2];
   return windows.reduce((current, size) => {
     // Two words of a phrase that is complete already would be taken for the whole.
@@ -99,14 +121,12 @@ function snapPhrase(text: string, words: string[]): string {
     return joinTokens(current.match(tokens) ?? [], [size], ({ heads, last }) => {
       if (!heads.every(head => /^[가-힣]{2,8}$/.test(head))) return undefined;
       const isMiddleHeard = size === 3 && heads[1] === words[1];
-      const threshold = words.length === 2 ? 0.82 : isMiddleHeard ? 0.68 : 0.72;
-      const particle = particleAsTerm(
-        heads.join('') + last,
-        term,
-        2,
-        (spelling, similarity) => spelling[0] === term[0] && similarity >= threshold,
-      );
-      return particle === undefined ? undefined : phrase + particle;
+      const spelled = spelledAs(term, heads.join('') + last, {
+        slack: 2,
+        least: words.length === 2 ? 0.82 : isMiddleHeard ? 0.68 : 0.72,
+        accepts: spelling => spelling[0] === term[0],
+      });
+      return spelled && [...beginning, spelled.slice(beginning.join('').length)].join(' ');
     });
   }, text);
 }
@@ -138,25 +158,28 @@ function joinTokens(
 
 function snapWord(text: string, term: string): string {
   const isLong = term.length >= 4;
-  const whole = isLong ? mergeSplitGlossaryTokens(snapLatin(text, term), term) : text;
+  const hangul = isLong ? snapLatin(text, term) : text;
+  if (!isHeardIn(hangul, term, 0.86)) return hangul;
+  const whole = isLong ? mergeSplitGlossaryTokens(hangul, term) : hangul;
   return whole.replace(/[가-힣]+/g, run => {
     if (run.length < 3 || run.length > 14) return run;
-    const particle = particleAsTerm(run, term, 1, (spelling, similarity) => {
-      if (spelling.length === term.length) {
-        return (isLong || spelling[0] === term[0]) && similarity >= (isLong ? 0.87 : 0.88);
-      }
-      return isLong && spelling.length >= 4 && similarity >= 0.88;
+    const spelled = spelledAs(term, run, {
+      slack: 1,
+      least: isLong ? 0.87 : 0.88,
+      accepts(spelling, similarity) {
+        if (spelling.length === term.length) return isLong || spelling[0] === term[0];
+        return isLong && spelling.length >= 4 && similarity >= 0.88;
+      },
     });
-    return particle === undefined ? run : term + particle;
+    return spelled ?? run;
   });
 }
 
 function snapLatin(text: string, term: string): string {
-  const withParticle = (particle = '') => term + fixKoreanParticleAfterNoun(term, particle);
   const initials = LATIN_INITIALS[decomposeJamo(term).charAt(0)] ?? '';
   const spelledOut = text.replace(HALF_LATIN, (match: string, latin: string, ending: string, particle?: string) => {
     const isTerm = term.length > ending.length && term.endsWith(ending);
-    return isTerm && initials.includes(latin.charAt(0).toLowerCase()) ? withParticle(particle) : match;
+    return isTerm && initials.includes(latin.charAt(0).toLowerCase()) ? withParticle(term, particle) : match;
   });
   return TRAILING_NT.reduce(
     (current, [pattern, threshold]) =>
@@ -167,16 +190,16 @@ function snapLatin(text: string, term: string): string {
           { spelling: `${plain}엔트`, least: 0.72 },
         ].some(
           ({ spelling, least }) =>
-            lengthsDiffer(spelling, term) <= 1 && phoneticJamoSimilarity(term, spelling) >= least,
+            lengthsDiffer(spelling, term) <= 1 && phoneticJamoSimilarity(term, spelling, least) >= least,
         );
-        return isTerm ? withParticle(particle) : match;
+        return isTerm ? withParticle(term, particle) : match;
       }),
     spelledOut,
   );
 }
 
 /** The text with the term in one word where it was heard as two or three. */
-export function mergeSplitGlossaryTokens(text: string, term: string): string {
+function mergeSplitGlossaryTokens(text: string, term: string): string {
   return joinTokens(text.split(' '), [3, 2], ({ heads, last }) => {
     const parts = [...heads.map(head => head.replace(/[.!?~,]+$/, '')), last];
     if (!parts.slice(0, -1).every(part => /^[가-힣]{1,6}$/.test(part))) return undefined;
@@ -184,13 +207,11 @@ export function mergeSplitGlossaryTokens(text: string, term: string): string {
     const isCloserWithoutOne = (similarity: number) =>
       [parts.slice(1), parts.slice(0, -1)]
         .flatMap(rest => readingsOf(rest.join('')))
-        .some(({ stem }) => phoneticJamoSimilarity(term, stem) >= similarity);
-    const particle = particleAsTerm(
-      parts.join(''),
-      term,
-      1,
-      (_, similarity) => similarity >= 0.86 && !isCloserWithoutOne(similarity),
-    );
-    return particle === undefined ? undefined : term + particle;
+        .some(({ stem }) => phoneticJamoSimilarity(term, stem, similarity) >= similarity);
+    return spelledAs(term, parts.join(''), {
+      slack: 1,
+      least: 0.86,
+      accepts: (_, similarity) => !isCloserWithoutOne(similarity),
+    });
   });
 }

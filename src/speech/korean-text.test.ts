@@ -4,6 +4,7 @@ import {
   decodeHtmlEntities,
   decomposeJamo,
   fixKoreanParticleAfterNoun,
+  hasSoundAlike,
   normalizePhoneticKo,
   phoneticJamoSimilarity,
   splitTrailingKoreanParticle,
@@ -22,6 +23,25 @@ test('letters that sound alike make similar words', () => {
   expect(phoneticJamoSimilarity('크림', '크림!')).toBe(1);
   expect(phoneticJamoSimilarity('cream', '크림')).toBe(0);
   expect(['세럼 NT', 'mint', '5일 크림'].map(normalizePhoneticKo)).toEqual(['세럼 엔트', 'mint', '오일 크림']);
+});
+
+test('a sound-alike is found wherever it stands, and only where one is', () => {
+  const text = '요즘은데오드엔트를가방에넣고다녀요비타새럼도좋아하고히아루론산은매일발라요';
+  const words = ['데오드란트', '비타세럼', '히알루론산', '요즈믄', '발라용', '무선충전기', '넣고다니는가방', '좋아'];
+  const isAlike = (word: string, slack: number, least: number) =>
+    Array.from(text).some((_, from) =>
+      Array.from({ length: 2 * slack + 1 }, (_, more) => text.slice(from, from + word.length - slack + more)).some(
+        part => part.length >= 2 && phoneticJamoSimilarity(word, part) >= least,
+      ),
+    );
+  for (const least of [0.6, 0.68, 0.8, 0.95]) {
+    for (const slack of [1, 2]) {
+      const found = words.filter(word => hasSoundAlike(text, word, { slack, least }));
+      expect(found, `${least}, ${slack}`).toEqual(words.filter(word => isAlike(word, slack, least)));
+    }
+  }
+  expect(hasSoundAlike(text, '데오드란트', { slack: 1, least: 0.8 })).toBe(true);
+  expect(hasSoundAlike(text, '무선충전기', { slack: 1, least: 0.8 })).toBe(false);
 });
 
 test.each([

@@ -1,16 +1,17 @@
 /** Korean by its letters: how alike two words sound, and the particle that follows a noun. */
 
+/** ㄱ to ㅣ. A letter is known by its place among them. */
+const FIRST_LETTER = 0x3131;
+const LETTERS = 51;
+const placesOf = (letters: string) => Array.from(letters, letter => letter.charCodeAt(0) - FIRST_LETTER);
+
 /** Letters of a syllable in their code order. A syllable without a final consonant has the final 0. */
-const INITIALS = 'ㄱㄲㄴㄷㄸㄹㅁㅂㅃㅅㅆㅇㅈㅉㅊㅋㅌㅍㅎ';
-const VOWELS = 'ㅏㅐㅑㅒㅓㅔㅕㅖㅗㅘㅙㅚㅛㅜㅝㅞㅟㅠㅡㅢㅣ';
-const FINALS = 'ㄱㄲㄳㄴㄵㄶㄷㄹㄺㄻㄼㄽㄾㄿㅀㅁㅂㅄㅅㅆㅇㅈㅊㅋㅌㅍㅎ';
+const INITIALS = placesOf('ㄱㄲㄴㄷㄸㄹㅁㅂㅃㅅㅆㅇㅈㅉㅊㅋㅌㅍㅎ');
+const VOWELS = placesOf('ㅏㅐㅑㅒㅓㅔㅕㅖㅗㅘㅙㅚㅛㅜㅝㅞㅟㅠㅡㅢㅣ');
+const FINALS = placesOf('ㄱㄲㄳㄴㄵㄶㄷㄹㄺㄻㄼㄽㄾㄿㅀㅁㅂㅄㅅㅆㅇㅈㅊㅋㅌㅍㅎ');
 const FIRST_SYLLABLE = 0xac00;
 const SYLLABLES = 11_172;
 const FINAL_RIEUL = 8;
-
-/** ㄱ to ㅣ. */
-const FIRST_LETTER = 0x3131;
-const LETTERS = 51;
 
 /** Letters that speech recognition confuses. */
 const SIMILAR =
@@ -70,11 +71,19 @@ export function syllablesOf(text: string): string {
 
 /** The letters of the syllables; everything else is left out. */
 export function decomposeJamo(text: string): string {
-  let letters = '';
+  return lettersOf(text)
+    .map(letter => String.fromCharCode(FIRST_LETTER + letter))
+    .join('');
+}
+
+function lettersOf(text: string): number[] {
+  const letters: number[] = [];
   for (let index = 0; index < text.length; index++) {
     const code = text.charCodeAt(index) - FIRST_SYLLABLE;
     if (code < 0 || code >= SYLLABLES) continue;
-    letters += INITIALS.charAt(code / 588) + VOWELS.charAt((code % 588) / 28) + FINALS.charAt((code % 28) - 1);
+    letters.push(INITIALS[Math.floor(code / 588)] ?? 0, VOWELS[Math.floor((code % 588) / 28)] ?? 0);
+    const final = FINALS[(code % 28) - 1];
+    if (final !== undefined) letters.push(final);
   }
   return letters;
 }
@@ -84,12 +93,32 @@ export function countNonZeroConsonants(text: string): number {
   return decomposeJamo(text).match(/[ㄱ-ㅆㅈ-ㅎ]/g)?.length ?? 0;
 }
 
-/** 0 to 1: how much alike the two sound. */
-export function phoneticJamoSimilarity(a: string, b: string): number {
-  const from = decomposeJamo(a);
-  const to = decomposeJamo(b);
-  return from && to ? similarityAt(hearingCosts(from, to), from.length, to.length) : 0;
+/** 0 to 1: how much alike the two sound. Below `least` the answer may be 0, and comes sooner. */
+export function phoneticJamoSimilarity(a: string, b: string, least = 0): number {
+  const from = lettersOf(a);
+  const to = lettersOf(b);
+  if (!from.length || !to.length) return 0;
+  const similarityAt = (cost: number) => Math.max(0, 1 - cost / Math.max(from.length, to.length));
+  // The edit distances from the letters so far to the first 0, 1, 2 … letters of the other text.
+  const costs = [0, ...to.map((_, index) => index + 1)];
+  for (const [row, letter] of from.entries()) {
+    let diagonal = row;
+    let left = row + 1;
+    let lowest = left;
+    costs[0] = left;
+    for (let column = 1; column <= to.length; column++) {
+      const above = costs[column] ?? 0;
+      left = Math.min(left + 1, above + 1, diagonal + substitutionCost(letter, to[column - 1]));
+      costs[column] = left;
+      diagonal = above;
+      if (left < lowest) lowest = left;
+    }
+    if (similarityAt(lowest) < least) return 0;
+  }
+  return similarityAt(costs[to.length] ?? 0);
 }
+
+const substitutionCost = (a = 0, b = 0) => SUBSTITUTION_COSTS[a * LETTERS + b] ?? 1;
 
 /**
  * Whether some part of the text sounds like the word: at least `least` alike, with at most `slack` syllables more or
@@ -98,45 +127,45 @@ export function phoneticJamoSimilarity(a: string, b: string): number {
 export function hasSoundAlike(
   text: string,
   word: string,
-  { slack, least, accepts }: { slack: number; least: number; accepts?(part: string): boolean },
+  { slack, least, accepts = () => true }: { slack: number; least: number; accepts?(part: string): boolean },
 ): boolean {
-  const letters = decomposeJamo(word);
-  const syllables = Array.from(text, decomposeJamo);
   const shortest = Math.max(2, word.length - slack);
-  for (let from = 0; from + shortest <= text.length; from++) {
-    const part = syllables.slice(from, from + word.length + slack);
-    // One comparison tells the costs of every beginning of the part.
-    const costs = hearingCosts(letters, part.join(''));
-    let length = 0;
-    for (const [index, syllable] of part.entries()) {
-      length += syllable.length;
-      if (index + 1 < shortest || similarityAt(costs, letters.length, length) < least) continue;
-      if (!accepts || accepts(text.slice(from, from + index + 1))) return true;
+  return soundAlikeEnds(text, word, least).some(end => {
+    for (let length = shortest; length <= Math.min(end, word.length + slack); length++) {
+      const part = text.slice(end - length, end);
+      if (phoneticJamoSimilarity(word, part, least) >= least && accepts(part)) return true;
     }
-  }
-  return false;
+    return false;
+  });
 }
 
-const similarityAt = (costs: Float64Array, from: number, to: number) =>
-  Math.max(0, 1 - (costs[to] ?? 0) / Math.max(from, to));
-
-/** Edit distances from the letters `from` to the first 0, 1, 2 … letters of `to`. */
-function hearingCosts(from: string, to: string): Float64Array {
-  const costs = new Float64Array(to.length + 1).map((_, index) => index);
-  for (let row = 0; row < from.length; row++) {
-    const letter = (from.charCodeAt(row) - FIRST_LETTER) * LETTERS - FIRST_LETTER;
-    let diagonal = row;
-    let left = row + 1;
-    costs[0] = left;
-    for (let column = 1; column <= to.length; column++) {
-      const above = costs[column] ?? 0;
-      const substitution = SUBSTITUTION_COSTS[letter + to.charCodeAt(column - 1)] ?? 1;
-      left = Math.min(left + 1, above + 1, diagonal + substitution);
-      costs[column] = left;
-      diagonal = above;
+/**
+ * Where parts of the text may end that are at least so much like the word, found in one pass: nothing that sounds like it
+ * ends anywhere else. The letters of such a pair cost 1 − `least` each on average. So each is given that much, and what
+ * ends in debt is out. The text consists of syllables only.
+ */
+export function soundAlikeEnds(text: string, word: string, least: number): number[] {
+  const letters = lettersOf(word);
+  const allowance = 1 - least;
+  const debts = [0, ...letters.map((_, index) => (index + 1) * least)];
+  const ends: number[] = [];
+  for (let index = 0; index < text.length; index++) {
+    for (const letter of lettersOf(text.charAt(index))) {
+      // A part may begin anywhere, free of debt.
+      let diagonal = 0;
+      let left = 0;
+      for (let column = 1; column <= letters.length; column++) {
+        const above = debts[column] ?? 0;
+        const substitution = substitutionCost(letter, letters[column - 1]) - allowance;
+        left = Math.min(left + least, above + least, diagonal + substitution);
+        debts[column] = left;
+        diagonal = above;
+      }
     }
+    // Sums of fractions are never quite 0.
+    if ((debts[letters.length] ?? 0) < 1e-9) ends.push(index + 1);
   }
-  return costs;
+  return ends;
 }
 
 /** Number of the last syllable's final consonant: 0 without one, −1 when the word doesn't end in a syllable. */

@@ -1,5 +1,6 @@
 /** The names and products of a source, from what its maker wrote about it: recognition damages them most. */
 
+import { oneLine } from '../shared/text';
 import { countNonZeroConsonants, decodeHtmlEntities, hasSoundAlike, syllablesOf } from './korean-text';
 
 export interface SourceHints {
@@ -67,7 +68,7 @@ export function extractSourceGlossary(source: SourceHints): SourceGlossary {
   for (const rawLine of description.split(/[\r\n]+/)) {
     const summaryLength = summary.join(' ').length;
     if (terms.size === MAX_TERMS && summaryLength >= 200) break;
-    const line = rawLine.replace(/\s+/g, ' ').trim();
+    const line = oneLine(rawLine);
     if (line.length < 3 || BOILERPLATE.test(line)) continue;
     add(groupsOf(line, LABEL));
     if (!line.startsWith('#') && summaryLength < 260) summary.push(line);
@@ -109,7 +110,7 @@ function isShortPhrase(piece: string): boolean {
 
 function termOf(candidate: string): string | undefined {
   const text = candidate.replace(CLOSING_MARKS, '');
-  const term = text.replace(NUMBERING, '').replace(/\s+/g, ' ').trim();
+  const term = oneLine(text.replace(NUMBERING, ''));
   if (term.length < 2 || term.length > 26 || STOPWORDS.has(term.toLowerCase())) return undefined;
   return QUANTITY.test(text.replace(LIST_MARKS, '').trim()) ? undefined : term;
 }

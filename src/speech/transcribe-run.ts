@@ -8,8 +8,8 @@ import {
   normalizeWordTranscript,
   type RecognitionChunk,
   sourceSentences,
+  spokenSubtitles,
   spreadEvenly,
-  subtitleCues,
 } from './ai-highlights-data';
 import { dspRmsSlice } from './dsp-kernel';
 import { fillerQueries, highlightThemes, rankSemanticHighlights, scorePassage } from './semantic-highlights';
@@ -132,6 +132,10 @@ async function pickClips(
       postProgress(tools, 'select', message, { fraction: index / candidates.length });
       vectors.push(await embedder.embed(`passage: ${text.slice(0, PASSAGE_LENGTH)}`));
     }
+    // Shows why a passage was picked or passed over.
+    console.table(
+      candidates.map(({ start, end }, index) => ({ start, end, ...scorePassage(vectors[index] ?? [], references) })),
+    );
     const picked = rankSemanticHighlights(candidates, vectors, references, count);
     if (!picked.length) {
       throw new Error(
@@ -169,10 +173,7 @@ function plannedClip(
     hookCandidates,
     caption: '',
     transcript: text,
-    subtitleCues: subtitleCues(cues),
-    autoSubtitles: true,
-    captionEmphasis: 'spoken',
-    captionEmphasisColor: '#ff785e',
+    ...spokenSubtitles(cues),
     semanticScore,
     note: `${category} · 대본 의미를 비교해 고른 구간입니다. 상단 제목은 원문에서 선택한 문구이며 음성 인식과 맥락을 확인해주세요.`,
   };

@@ -1,4 +1,5 @@
 import type { ClipRange, KeptSegment, TimeSpan } from '../model/ranges';
+import { overlapSeconds } from './times';
 
 /** The kept segments by start; the whole range when nothing is cut out. */
 export function keptSegments({ start, end, cuts }: ClipRange): KeptSegment[] {
@@ -9,6 +10,22 @@ export function keptSegments({ start, end, cuts }: ClipRange): KeptSegment[] {
 export function keptSeconds(clip: ClipRange): number {
   return keptSegments(clip).reduce((sum, { start, end }) => sum + Math.max(0, end - start), 0);
 }
+
+export const totalSeconds = (clips: readonly ClipRange[]): number =>
+  clips.reduce((sum, clip) => sum + keptSeconds(clip), 0);
+
+/** From the first to the last second that a clip plays. */
+export function keptSpan(clip: ClipRange): TimeSpan {
+  const segments = keptSegments(clip);
+  return { start: segments[0]?.start ?? clip.start, end: segments.at(-1)?.end ?? clip.end };
+}
+
+/** Whether the segments play enough of a line for it to count: 0.08 s. */
+export const isHeard = (line: TimeSpan, segments: readonly TimeSpan[]): boolean =>
+  segments.some(segment => overlapSeconds(line, segment) >= 0.08);
+
+export const linesHeard = <Line extends TimeSpan>(lines: readonly Line[], segments: readonly TimeSpan[]): Line[] =>
+  lines.filter(line => isHeard(line, segments));
 
 /** What of the segments lies inside a span, without splinters of up to 0.05 s. */
 export function segmentsInside(segments: readonly KeptSegment[] | undefined, span: TimeSpan): KeptSegment[] {

@@ -11,6 +11,15 @@ export const clamp = (value: number, low: number, high: number): number => Math.
 /** Seconds that two spans share; below 0 the time between them. */
 export const overlapSeconds = (a: TimeSpan, b: TimeSpan): number => Math.min(a.end, b.end) - Math.max(a.start, b.start);
 
+/** Seconds by which cards, ranges and lines may miss each other: they are rounded, and drawn to pauses. */
+const SLACK = 0.25;
+
+export const isSameSpan = (a: TimeSpan, b: TimeSpan, slack = SLACK): boolean =>
+  Math.abs(a.start - b.start) <= slack && Math.abs(a.end - b.end) <= slack;
+
+export const holdsSpan = (outer: TimeSpan, inner: TimeSpan): boolean =>
+  inner.start >= outer.start - SLACK && inner.end <= outer.end + SLACK;
+
 /** A tenth of a second, the least that a short keeps: differences of tenths can come out a hair below it. */
 export const SHORTEST_SECONDS = 0.1 - 1e-6;
 

@@ -1,4 +1,5 @@
 import type { KeptSegment, TimeSpan } from '../model/ranges';
+import { totalSeconds } from './kept-time';
 import { clamp, LONGEST_SECONDS, SHORTEST_SECONDS, tenth, thousandth } from './times';
 
 // Times are seconds of the source. No function changes what it is given, and no result ends after `duration`: the
@@ -81,7 +82,7 @@ export function cutOutTrimRange(span: TimeSpan, duration: number, kept: KeptSegm
   return {
     ...rangeOf(cuts, limit),
     removedSeconds: tenth(cut.end - cut.start),
-    keptSeconds: tenth(cuts.reduce((sum, { start, end }) => sum + end - start, 0)),
+    keptSeconds: tenth(totalSeconds(cuts)),
   };
 }
 

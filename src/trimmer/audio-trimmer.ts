@@ -1,9 +1,9 @@
 import { normalizeRecommendKind } from '../copy/cue-text';
 import { resolveSegmentLevelStyle } from '../render/segment-levels';
 import { html, setMarkup } from '../shared/html';
+import { patchMarkup } from '../shared/patch';
 import { clamp } from '../timeline/times';
 import { trimViewport } from '../timeline/trim-range';
-import { patchMarkup } from './patch';
 import { type Actions, recChanges, recClicks, recInputs } from './rec-actions';
 import { renderRecommendations } from './rec-panel';
 import { normalizeMusicClimaxConfig } from './rec-types';

@@ -1,6 +1,7 @@
 import { resolveMusicPhraseMeta } from '../copy/music-phrase';
 import type { RecommendKind } from '../model/recommendation';
 import { resolveSegmentLevelStyle } from '../render/segment-levels';
+import { keptSpan } from '../timeline/kept-time';
 import { clamp } from '../timeline/times';
 import { adjacentCueForRec, ensureRecCopyFields, kindOf } from './rec-cards';
 import {
@@ -13,12 +14,13 @@ import {
   type Place,
   restorePart,
   splitLine,
+  tickAlone,
   typeLine,
 } from './rec-line-actions';
 import { normalizeMusicClimaxConfig, type RawMusicSettings } from './rec-types';
 import { edit, seek, stopPreview } from './trimmer-edits';
 import type { CombineChoices, MusicTuning, RecCopyPatch } from './trimmer-options';
-import { isPlaying, keptSpan, MAX_SELECTED, type Side, selectedIndexes, type Trimmer } from './trimmer-state';
+import { isPlaying, MAX_SELECTED, type Side, selectedIndexes, type Trimmer } from './trimmer-state';
 import { focusRangeInView, scrollTimeIntoView } from './trimmer-track';
 
 // What the controls of the recommendations do, by their hooks: `recPreview` is `data-rec-preview`.
@@ -113,7 +115,7 @@ export const recClicks: Actions = {
   recToggleTranscript: onCard(toggleLines),
   recCollapseTranscript: onCard(toggleLines),
   recEditSubtitles: onCard((t, { card, index }) => {
-    if (!t.selectedRecs.size) t.selectedRecs.add(index);
+    tickAlone(t, index);
     edit(t, () => {
       moveToCard(t, card);
       t.options.onEditSubtitles?.(index, card);
@@ -295,7 +297,7 @@ function preview(t: Trimmer, { card, index }: Place): void {
     return;
   }
   t.extendPlayFrom = undefined;
-  if (!t.selectedRecs.size) t.selectedRecs.add(index);
+  tickAlone(t, index);
   edit(t, () => {
     moveToCard(t, card);
     focusRangeInView(t, keptSpan(card));

@@ -5,8 +5,10 @@ import { resolveMusicPhraseMeta } from '../copy/music-phrase';
 import type { KeptSegment, TimeSpan } from '../model/ranges';
 import type { Recommendation, RecommendationCue, RecommendKind } from '../model/recommendation';
 import type { SubtitleCue } from '../model/transcript';
-import { overlapSeconds, SHORTEST_SECONDS, tenth } from '../timeline/times';
-import { keptSpan, type Side, type Trimmer, totalSeconds } from './trimmer-state';
+import { keptSpan, totalSeconds } from '../timeline/kept-time';
+import { isSameSpan, overlapSeconds, SHORTEST_SECONDS, tenth } from '../timeline/times';
+import { spokenSummary } from './rec-types';
+import type { Side, Trimmer } from './trimmer-state';
 
 // The cards of the recommendations: their lines and texts, and what is said just before and after them.
 
@@ -22,11 +24,7 @@ export const phraseOf = ({ music }: CardSource, card: Recommendation) =>
     customPhrase: card.musicCustomPhrase ?? music.customPhrase,
   });
 
-export const isSameLine = (a: TimeSpan, b: TimeSpan): boolean =>
-  Math.abs(a.start - b.start) < 0.08 && Math.abs(a.end - b.end) < 0.08;
-
-export const linesInside = (lines: RecommendationCue[], segments: readonly TimeSpan[]): RecommendationCue[] =>
-  lines.filter(line => segments.some(segment => overlapSeconds(line, segment) >= 0.08)).map(line => ({ ...line }));
+export const isSameLine = (a: TimeSpan, b: TimeSpan): boolean => isSameSpan(a, b, 0.08);
 
 const hasText = ({ text }: SubtitleCue) => text.trim() !== '';
 
@@ -103,8 +101,8 @@ export function ensureRecCopyFields(source: CardSource, card: Recommendation): v
   const needsNote = !card.reinterpretationEdited && !card.reinterpretationNote?.trim();
   if (!needsHeadline && !needsNote) return;
 
-  const cues = cuesForRecommendation(source, card);
-  const transcript = cues.flatMap(({ text }) => text.trim() || []).join(' ') || card.summary || '';
+  const cues = cuesForRecommendation(source, card).filter(({ standIn }) => !standIn);
+  const transcript = cues.flatMap(({ text }) => text.trim() || []).join(' ') || spokenSummary(card);
   const { id: phraseStyle, customPhrase } = phraseOf(source, card);
   const options = { cues, kind: kindOf(source, card), phraseStyle, customPhrase };
   if (needsHeadline) {

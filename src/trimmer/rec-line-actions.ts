@@ -1,13 +1,12 @@
 import type { KeptSegment, TimeSpan } from '../model/ranges';
 import type { Recommendation, RecommendationCue } from '../model/recommendation';
-import { keptSeconds } from '../timeline/kept-time';
+import { keptSeconds, keptSpan, linesHeard, totalSeconds } from '../timeline/kept-time';
 import { clamp, tenth } from '../timeline/times';
 import { cutOutTrimRange, removedTrimRanges, restoreCutOutRange, trimTime } from '../timeline/trim-range';
 import {
   type AdjacentCue,
   adjacentCueForRec,
   isSameLine,
-  linesInside,
   soundOfLine,
   splitPosition,
   splitTime,
@@ -16,16 +15,7 @@ import {
 import { cueSummary } from './rec-types';
 import { commit, edit, stopPreview } from './trimmer-edits';
 import type { RecCueUpdate } from './trimmer-options';
-import {
-  currentCuts,
-  isRecMatch,
-  keptSpan,
-  normalizeBoundedCuts,
-  oneDecimal,
-  type Side,
-  type Trimmer,
-  totalSeconds,
-} from './trimmer-state';
+import { currentCuts, isRecMatch, normalizeBoundedCuts, oneDecimal, type Side, type Trimmer } from './trimmer-state';
 import { focusRangeInView } from './trimmer-track';
 
 // What the creator does to the lines of a card, and to the sound that goes with them.
@@ -43,9 +33,15 @@ const total = (card: Recommendation) => `총 ${oneDecimal(keptSeconds(card))}초
 const cutsOrNone = ({ cuts }: Recommendation) => (cuts?.length ? cuts : null);
 
 function reportLines(t: Trimmer, { card, index }: Place, update: Partial<RecCueUpdate> = { activate: true }): void {
+  if (update.activate) tickAlone(t, index);
   const { cues, _origCues, cuts, _cutsCleared } = card;
   const _cuesEdited = Boolean(card._cuesEdited);
   t.options.onUpdateRecCues?.(index, cues, { _origCues, _cuesEdited, cuts, _cutsCleared, ...update });
+}
+
+/** The card that is worked on is the ticked one, unless several are: else its texts would not be those of the short. */
+export function tickAlone(t: Trimmer, index: number): void {
+  if (t.selectedRecs.size < 2) t.selectedRecs = new Set([index]);
 }
 
 /** Makes the card the range of the short, and goes to a moment of it. */
@@ -227,7 +223,7 @@ export function syncRecCuesWithCuts(t: Trimmer, cuts: KeptSegment[] | undefined,
   setCuts(card, cuts);
   card._origCues ??= structuredClone(card.cues);
   const all = card._origCues.length ? card._origCues : card.cues;
-  if (all.length) setLines(card, cuts ? linesInside(all, cuts) : structuredClone(all));
+  if (all.length) setLines(card, cuts ? structuredClone(linesHeard(all, cuts)) : structuredClone(all));
   reportLines(t, place, {});
 }
 
@@ -298,7 +294,7 @@ function addNeighbour(
     offer.partial || lines.some(line => isSameLine(line, offer.cue)) ? lines : byStart([...lines, { ...offer.cue }]);
   const lines = addTo(card.cues);
   card._origCues = addTo(card._origCues);
-  setLines(card, fitted.trimmed > 0 ? linesInside(lines, fitted.cuts) : lines);
+  setLines(card, fitted.trimmed > 0 ? linesHeard(lines, fitted.cuts) : lines);
 
   const time = playFrom(t, index, side, fitted, offer.partial ? offer.start : offer.cue.start);
   t.extendPlayFrom = { rIdx: index, dir: side, time };

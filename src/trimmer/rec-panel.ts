@@ -7,9 +7,9 @@ import {
 import type { Recommendation, RecommendationCue } from '../model/recommendation';
 import { SEGMENT_LEVEL_PRESETS, segmentLevelSamplePair } from '../render/segment-levels';
 import { html, type Markup } from '../shared/html';
-import { keptSeconds } from '../timeline/kept-time';
+import { patchMarkup } from '../shared/patch';
+import { keptSeconds, totalSeconds } from '../timeline/kept-time';
 import { removedTrimRanges, trimTime } from '../timeline/trim-range';
-import { patchMarkup } from './patch';
 import {
   adjacentCueForRec,
   cuesForRecommendation,
@@ -26,7 +26,6 @@ import {
   type Side,
   selectedIndexes,
   type Trimmer,
-  totalSeconds,
 } from './trimmer-state';
 
 // The panel of the recommended segments. Each control carries a hook that `rec-actions` knows.

@@ -1,6 +1,6 @@
 import { buildReinterpretationNote } from '../copy/commentary';
 import { cleanCue, cleanSubtitleCueText } from '../copy/cue-text';
-import { makeHeadline } from '../copy/headline';
+import { openingHeadline } from '../copy/headline';
 import {
   danglingEnd,
   danglingStart,
@@ -46,6 +46,8 @@ interface Talk {
 
 interface TalkWindow extends TimeSpan {
   score: number;
+  /** Only the last lines can make one: what is said there may be all there is. */
+  isShort: boolean;
   /** First and last line. */
   first: number;
   last: number;
@@ -67,7 +69,10 @@ export function recommendFromTranscript(
     closing: closingAt(cues, index, seconds),
   }));
   const talk = { lines, duration: seconds, bounds, sound };
-  const windows = lines.flatMap((_, first) => windowsFrom(first, talk)).sort((a, b) => b.score - a.score);
+  const found = lines.flatMap((_, first) => windowsFrom(first, talk));
+  // A talk that is short itself has no long ones.
+  const long = found.filter(window => !window.isShort);
+  const windows = (long.length ? long : found).sort((a, b) => b.score - a.score);
 
   const taken: TalkWindow[] = [];
   for (const gap of [bounds.minGap, 0.5]) {
@@ -83,7 +88,7 @@ export function recommendFromTranscript(
 
 function cardOf(cues: SubtitleCue[]) {
   const text = cues.map(cue => cue.text).join(' ');
-  const headline = makeHeadline(cues[0]?.text ?? '', text);
+  const headline = openingHeadline(cues.map(cue => cue.text));
   return {
     source: 'transcript' as const,
     headline,
@@ -186,13 +191,15 @@ function windowsFrom(first: number, { lines, duration, bounds, sound }: Talk): T
     length += 1 + cue.text.length;
     const last = first + offset;
     const isLast = last === lines.length - 1;
-    if (cue.end - begin.cue.start < Math.min(minLen, 0.22 * duration) && !isLast) continue;
+    const isBrief = cue.end - begin.cue.start < Math.min(minLen, 0.22 * duration);
+    if (isBrief && !isLast) continue;
     if (length >= textEnd) break;
     if (!closing) continue;
 
     const end = endOf(start, closing, duration, sound);
     const seconds = end - start;
-    if ((seconds < Math.min(0.85 * minLen, 0.2 * duration) && !isLast) || seconds > LONGEST_WINDOW) continue;
+    const isShort = isBrief || seconds < Math.min(0.85 * minLen, 0.2 * duration);
+    if ((isShort && !isLast) || seconds > LONGEST_WINDOW) continue;
     const rate = length / Math.max(1, seconds);
     const score =
       2.4 * countUpTo(products, length) +
@@ -201,7 +208,7 @@ function windowsFrom(first: number, { lines, duration, bounds, sound }: Talk): T
       closing.score +
       2.2 * (1 - Math.min(1, Math.abs(seconds - targetLen) / Math.max(7, targetLen))) +
       (rate >= 2.2 && rate <= 9.5 ? 1 : 0.55);
-    windows.push({ start: tenth(start), end: tenth(end), score, first, last });
+    windows.push({ start: tenth(start), end: tenth(end), score, isShort, first, last });
   }
   return windows;
 }

@@ -42,6 +42,10 @@ export function cueSummary(cues: SubtitleCue[]): string {
   return cutText(texts.join(' · '), 120);
 }
 
+/** Cards without speech describe themselves to the creator; that is no text for a video. */
+export const spokenSummary = ({ source, summary }: Pick<Recommendation, 'source' | 'summary'>): string =>
+  source === 'transcript' ? summary : '';
+
 /** The same row for a part of a song. */
 export function musicSummary(
   { isPeakClimax, cues }: Pick<Recommendation, 'isPeakClimax' | 'cues'>,

@@ -47,6 +47,18 @@ describe('talk', () => {
     ]);
   });
 
+  test('a last word of thanks is no segment of its own, unless it is all there is', () => {
+    const thanks = cue(100, 101.5, '감사합니다.');
+    const cards = selectRecommendedSegments(
+      { transcript: [...talk(20, ['이 가방은 정말 가벼워요.']), thanks], duration: 120 },
+      { count: 5 },
+    );
+    expect(Math.min(...cards.map(({ duration }) => duration))).toBeGreaterThan(11);
+    expect(selectRecommendedSegments({ transcript: [thanks], duration: 120 })).toMatchObject([
+      { start: 99.9, end: 101.8 },
+    ]);
+  });
+
   test('nothing ends after the source', () => {
     const transcript = [cue(0.2, 5, '이 가방은 정말 가벼워요.'), cue(6, 15.9, '그래서 매일 들고 다녀요.')];
     for (const kind of ['talk', 'music'] as const) {

@@ -2,8 +2,8 @@ import type { ClipRange, KeptSegment, TimeSpan } from '../model/ranges';
 import type { MusicClimaxConfig, MusicSignals, Recommendation, RecommendKind } from '../model/recommendation';
 import type { SubtitleCue } from '../model/transcript';
 import type { SegmentLevelStyle } from '../render/segment-levels';
-import { keptSeconds, keptSegments, segmentsInside } from '../timeline/kept-time';
-import { overlapSeconds } from '../timeline/times';
+import { keptSeconds, keptSpan, segmentsInside, totalSeconds } from '../timeline/kept-time';
+import { holdsSpan, isSameSpan, overlapSeconds } from '../timeline/times';
 import type { AudioTrimmerOptions, PlaybackScope, PreviewState, SegmentCopyMode } from './trimmer-options';
 
 /** Cards that can be ticked at once. */
@@ -113,47 +113,39 @@ export const currentSeconds = (t: Trimmer): number => (t.options.emptySelection 
 export const selectionClip = (t: Trimmer, index: number): ClipRange | undefined =>
   index === t.activeSelection ? currentClip(t) : t.selections[index];
 
-export const totalSeconds = (clips: readonly ClipRange[]): number =>
-  clips.reduce((sum, clip) => sum + keptSeconds(clip), 0);
-
 export const selectionsSeconds = (t: Trimmer): number =>
   totalSeconds(t.selections.map((selection, index) => selectionClip(t, index) ?? selection));
 
-/** From the first to the last second that a clip plays. */
-export function keptSpan(clip: ClipRange): TimeSpan {
-  const segments = keptSegments(clip);
-  return { start: segments[0]?.start ?? clip.start, end: segments.at(-1)?.end ?? clip.end };
+const isClipOf = (card: Recommendation, clip: TimeSpan) => isSameSpan(card, clip) || isSameSpan(keptSpan(card), clip);
+
+export const isRecMatch = (t: Trimmer, card: Recommendation): boolean => isClipOf(card, t.range);
+
+/** Place of the card that a clip belongs to, or −1: one of its span, else one that it plays a part of, else one around it. */
+export function cardOfClip(cards: readonly Recommendation[], clip: ClipRange): number {
+  const rules: ((card: Recommendation) => unknown)[] = [
+    card => isClipOf(card, clip),
+    card => clip.cuts?.some(segment => overlapSeconds(segment, card) > 0),
+    card => holdsSpan(card, clip),
+  ];
+  const places = rules.map(rule => cards.findIndex(rule));
+  return places.find(place => place >= 0) ?? -1;
 }
-
-const isNear = (a: TimeSpan, b: TimeSpan, slack: number) =>
-  Math.abs(a.start - b.start) < slack && Math.abs(a.end - b.end) < slack;
-
-export const isRecMatch = (t: Trimmer, card: Recommendation): boolean =>
-  isNear(card, t.range, 0.25) || isNear(keptSpan(card), t.range, 0.25);
-
-const holds = (outer: TimeSpan, inner: TimeSpan) => inner.start >= outer.start - 0.25 && inner.end <= outer.end + 0.25;
 
 /** The card that the range belongs to. */
-export function activeRec(t: Trimmer): Recommendation | undefined {
-  const { range, recommendations } = t;
-  return (
-    recommendations.find(card => isRecMatch(t, card)) ??
-    recommendations.find(card => currentCuts(t)?.some(segment => overlapSeconds(segment, card) > 0)) ??
-    recommendations.find(card => holds(card, range))
-  );
-}
+export const activeRec = (t: Trimmer): Recommendation | undefined =>
+  t.recommendations[cardOfClip(t.recommendations, currentClip(t))];
 
 /** What is cut out is counted inside these: a card whose start or end was cut off has lost that too. */
 export function cutBounds(t: Trimmer): TimeSpan {
   const card = activeRec(t);
-  const { start, end } = card && holds(card, t.range) ? card : t.range;
+  const { start, end } = card && holdsSpan(card, t.range) ? card : t.range;
   return { start, end };
 }
 
 /** Nothing when the segments are none, or a single one that is the whole span. */
 export function normalizeBoundedCuts(cuts: KeptSegment[] | undefined, bounds?: TimeSpan): KeptSegment[] | undefined {
   const [only, second] = cuts ?? [];
-  if (!only || (!second && bounds && isNear(only, bounds, 0.08))) return undefined;
+  if (!only || (!second && bounds && isSameSpan(only, bounds, 0.08))) return undefined;
   return cuts;
 }
 

@@ -1,6 +1,6 @@
 import type { TimeSpan } from '../model/ranges';
 import { html, type Markup } from '../shared/html';
-import { keptSeconds } from '../timeline/kept-time';
+import { keptSeconds, totalSeconds } from '../timeline/kept-time';
 import { MAX_SELECTIONS } from '../timeline/manual-clips';
 import { type RangeBand, rangeBands } from '../timeline/range-list';
 import { LONGEST_SECONDS, tenth } from '../timeline/times';
@@ -17,7 +17,6 @@ import {
   selectionClip,
   selectionsSeconds,
   type Trimmer,
-  totalSeconds,
 } from './trimmer-state';
 import { percentAt, visibleTimeBounds } from './trimmer-track';
 

@@ -7,18 +7,25 @@ import type { SubtitleCue } from '../model/transcript';
 import { cutText } from '../shared/text';
 import { segmentsInside } from '../timeline/kept-time';
 import { manualClipSelection } from '../timeline/manual-clips';
-import { overlapSeconds } from '../timeline/times';
+import { holdsSpan, overlapSeconds } from '../timeline/times';
 import { type MusicChoices, recommendMusicClimax } from './music-climax';
 import type { Loudness } from './rec-pauses';
 import { bridgeSubtitleCueGaps, recommendFromTranscript } from './rec-talk';
-import { largestCueGap, type Speech } from './rec-types';
+import { largestCueGap, type Speech, spokenSummary } from './rec-types';
 import { recommendFromWaveform } from './rec-waveform';
 
 export { recommendMusicClimax } from './music-climax';
 export { detectMusicSignals } from './music-signals';
 export type { Loudness } from './rec-pauses';
 export { type BridgeOptions, bridgeSubtitleCueGaps, recommendFromTranscript } from './rec-talk';
-export { cueSummary, largestCueGap, musicSummary, normalizeMusicClimaxConfig, type Speech } from './rec-types';
+export {
+  cueSummary,
+  largestCueGap,
+  musicSummary,
+  normalizeMusicClimaxConfig,
+  type Speech,
+  spokenSummary,
+} from './rec-types';
 
 export interface RecommendationChoices extends MusicChoices {
   /** 3 when absent. */
@@ -107,8 +114,7 @@ interface Place {
 /** What is kept of a card; nothing when all of it is. */
 function piecesOf(card: Recommendation, project: Project, kind: RecommendKind): KeptSegment[] {
   // The cuts of the project say nothing about time outside its range.
-  const isInside = card.start >= project.start - 0.25 && card.end <= project.end + 0.25;
-  const inherited = kind === 'talk' && !card._cutsCleared && isInside ? project.cuts : undefined;
+  const inherited = kind === 'talk' && !card._cutsCleared && holdsSpan(project, card) ? project.cuts : undefined;
   const pieces = segmentsInside(card.cuts?.length ? card.cuts : inherited, card).filter(
     ({ start, end }) => end - start >= 0.2 - 1e-6,
   );
@@ -170,6 +176,3 @@ const spokenCues = (card: Recommendation) => card.cues.filter(cue => !cue.standI
 
 const cuesIn = ({ subtitleCues = [] }: Project, clip: TimeSpan) =>
   subtitleCues.filter(cue => overlapSeconds(cue, clip) > 0);
-
-/** Cards without speech describe themselves to the creator; that is no text for a video. */
-const spokenSummary = ({ source, summary }: Recommendation) => (source === 'transcript' ? summary : '');

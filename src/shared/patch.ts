@@ -1,4 +1,4 @@
-import { type Markup, setMarkup } from '../shared/html';
+import { type Markup, setMarkup } from './html';
 
 const written = new WeakMap<Element, string>();
 
@@ -23,7 +23,7 @@ export function patchMarkup(element: Element, markup: Markup): void {
 type Field = HTMLInputElement | HTMLTextAreaElement;
 
 /** The field that has the focus, when it is one for text or a number. */
-export function typedField(): Field | undefined {
+function typedField(): Field | undefined {
   const field = document.activeElement;
   if (field instanceof HTMLTextAreaElement) return field;
   return field instanceof HTMLInputElement && /^(?:text|number)$/.test(field.type) ? field : undefined;

@@ -1,0 +1,120 @@
+import { readFileSync } from 'node:fs';
+import type { Page } from 'playwright';
+import { expect, test } from 'vitest';
+import { newDevice, newProfile, openStudio } from './app';
+
+/** Moves a finger that holds the middle of a control by so many pixels. */
+async function drag(page: Page, selector: string, distance: number): Promise<void> {
+  const box = await page.locator(selector).boundingBox();
+  if (!box) throw new Error(`Nobody can touch ${selector}.`);
+  const devtools = await page.context().newCDPSession(page);
+  const y = box.y + box.height / 2;
+  const touch = (type: 'touchStart' | 'touchMove', moved: number) =>
+    devtools.send('Input.dispatchTouchEvent', { type, touchPoints: [{ x: box.x + box.width / 2 + moved, y }] });
+  await touch('touchStart', 0);
+  for (let step = 1; step <= 8; step += 1) await touch('touchMove', (step * distance) / 8);
+  await devtools.send('Input.dispatchTouchEvent', { type: 'touchEnd', touchPoints: [] });
+}
+
+/** Length of picture and sound in seconds, the loudest sample, and the colour of the picture near both ends. */
+async function examine(page: Page, file: Buffer) {
+  return page.evaluate(async base64 => {
+    const blob = await (await fetch(`data:video/webm;base64,${base64}`)).blob();
+    const sound = await new OfflineAudioContext(1, 1, 8000).decodeAudioData(await blob.arrayBuffer());
+    const loudest = sound.getChannelData(0).reduce((most, level) => Math.max(most, Math.abs(level)), 0);
+
+    const player = Object.assign(document.createElement('video'), { muted: true, src: URL.createObjectURL(blob) });
+    const seek = (time: number) =>
+      new Promise(resolve => {
+        player.addEventListener('seeked', resolve, { once: true });
+        player.currentTime = time;
+      });
+    await new Promise(resolve => player.addEventListener('loadeddata', resolve, { once: true }));
+    await seek(1000);
+    const length = player.duration;
+    const surface = new OffscreenCanvas(1, 1).getContext('2d');
+    const colourAt = async (time: number) => {
+      await seek(time);
+      const { videoWidth: width, videoHeight: height } = player;
+      surface?.drawImage(player, 0.1 * width, 0.36 * height, 0.8 * width, 0.05 * height, 0, 0, 1, 1);
+      const [red = 0, green = 0] = surface?.getImageData(0, 0, 1, 1).data ?? [];
+      return red > green ? 'red' : 'green';
+    };
+    const colours = [await colourAt(0.2), await colourAt(length - 0.2)];
+    return { length, soundLength: sound.duration, loudest, colours };
+  }, file.toString('base64'));
+}
+
+test('from a picked video to a saved short, on a device that is switched off at every step', async () => {
+  const profile = newProfile();
+  let page = await openStudio(await newDevice(profile));
+  const kept = async () => Number.parseFloat((await page.innerText('#editor [data-edit="export"]')).split('총 ')[1] ?? '');
+  /** Seconds of the short, which are the same after the browser has closed in the middle of its work. */
+  const confirmed = async () => {
+    await page.waitForSelector('.editor-save:text("보관됨")');
+    const seconds = await kept();
+    await switchOff();
+    expect(await kept()).toBe(seconds);
+    return seconds;
+  };
+  const switchOff = async () => {
+    await page.context().close();
+    page = await openStudio(await newDevice(profile));
+    await page.tap('.card-text');
+    await page.waitForSelector('#editor [data-edit="export"]:enabled');
+  };
+
+  const chooser = page.waitForEvent('filechooser');
+  await page.tap('.bottom-nav [data-action="create"]');
+  await (await chooser).setFiles('public/assets/sample.mp4');
+  await page.waitForSelector('#editor [data-edit="export"]:enabled');
+  await switchOff();
+  expect(await kept()).toBe(10);
+
+  await drag(page, '[data-trim-edge="end"]', -50);
+  const dragged = await confirmed();
+  expect(dragged).toBeLessThan(7);
+
+  await page.tap('[data-rec-toggle-transcript="0"]');
+  await page.tap('[data-rec-cue-split="0:1"]');
+  const whole = await kept();
+  await page.tap('[data-rec-cue-del="0:1"]');
+  const cut = await confirmed();
+  expect(cut).toBeLessThan(whole - 1);
+
+  await page.tap('[data-trim="undo"]');
+  expect(await confirmed()).toBe(whole);
+  await page.tap('[data-trim="redo"]');
+  expect(await confirmed()).toBe(cut);
+
+  await drag(page, '[data-trim-edge="start"]', 25);
+  const seconds = await kept();
+  expect(seconds).toBeLessThan(cut);
+
+  await page.tap('#editor [data-edit="export"]');
+  await expect.poll(() => page.locator('.export-progress progress').getAttribute('value')).not.toBe('0');
+  await switchOff();
+  expect(await kept()).toBe(seconds);
+  expect(await page.isVisible('.editor-recovery')).toBe(false);
+
+  await page.tap('#editor [data-edit="export"]');
+  await page.waitForSelector('.export-result', { timeout: 30_000 });
+  const player = page.locator('.export-result-video');
+  await player.evaluate((video: HTMLVideoElement) => video.play());
+  await switchOff();
+  await page.tap('[data-edit="resume-export"]');
+  await player.evaluate((video: HTMLVideoElement) => video.play());
+  await expect.poll(() => page.innerText('#export-preview-status')).toBe('재생이 끝났어요. 다시 보거나 파일로 저장하세요.');
+
+  const download = page.waitForEvent('download');
+  await page.tap('.export-result [data-edit="save-export"]');
+  const file = readFileSync(await (await download).path());
+  await page.waitForSelector('#export-save-status[data-state="saved"]');
+  const { length, soundLength, loudest, colours } = await examine(page, file);
+  await switchOff();
+  expect(await page.innerText('.editor-recovery span')).toMatch(/^저장됨 · sample\./);
+  expect(Math.abs(length - seconds)).toBeLessThan(0.1);
+  expect(Math.abs(soundLength - seconds)).toBeLessThan(0.1);
+  expect(loudest).toBeGreaterThan(0.01);
+  expect(colours).toEqual(['red', 'green']);
+}, 180_000);
