@@ -20,14 +20,13 @@ const browser = () => ({
 });
 
 /** Tests that drive the built studio from outside. */
-const studio = { globalSetup: 'tests/setup.ts', testTimeout: 30_000 };
+const studio = { globalSetup: 'tests/setup.ts' };
 
 /** A recording drops frames when the machine is busy: such tests run after the others, one at a time. */
 const recordings = ['**/*.recording.test.ts'];
 const alone = (groupOrder: number) => ({
   fileParallelism: false,
   maxWorkers: 1,
-  testTimeout: 60_000,
   sequence: { groupOrder },
 });
 
@@ -49,6 +48,7 @@ export default defineConfig(({ mode }) => ({
   optimizeDeps: { include: ['@huggingface/transformers'] },
   test: {
     // A busy machine may take its time.
+    testTimeout: 60_000,
     expect: { poll: { timeout: 10_000 } },
     projects: [
       {

@@ -57,6 +57,7 @@ test('from a picked video to a saved short, on a device that is switched off at 
     expect(await kept()).toBe(seconds);
     return seconds;
   };
+  const play = () => page.locator('.export-result-video').evaluate((video: HTMLVideoElement) => video.play());
   const switchOff = async () => {
     await page.context().close();
     page = await openStudio(await newDevice(profile));
@@ -99,11 +100,10 @@ test('from a picked video to a saved short, on a device that is switched off at 
 
   await page.tap('#editor [data-edit="export"]');
   await page.waitForSelector('.export-result', { timeout: 30_000 });
-  const player = page.locator('.export-result-video');
-  await player.evaluate((video: HTMLVideoElement) => video.play());
+  await play();
   await switchOff();
   await page.tap('[data-edit="resume-export"]');
-  await player.evaluate((video: HTMLVideoElement) => video.play());
+  await play();
   await expect.poll(() => page.innerText('#export-preview-status')).toBe('재생이 끝났어요. 다시 보거나 파일로 저장하세요.');
 
   const download = page.waitForEvent('download');

@@ -51,7 +51,7 @@ test('twenty quick taps leave one track, and closing leaves none', async () => {
   const late = player.play(track('hype-trap'));
   player.dispose();
   expect([await late, await player.play(tracks[0]), sounding.size, player.isPlaying]).toEqual([false, false, 0, false]);
-}, 60_000);
+});
 
 test('a stop ends a track that is still loading, and its failure is no longer told', async () => {
   const player = createBgmPreviewPlayer();
@@ -118,4 +118,4 @@ test('an imported track plays until it is deleted, and what is no music gets its
 
   await expect(saveCustomBgm(new Blob([]))).rejects.toThrow('음악 파일을 선택해주세요.');
   await expect(saveCustomBgm(new Blob([new Uint8Array(50 * 1024 ** 2 + 1)]))).rejects.toThrow('50MB 이하');
-}, 60_000);
+});

@@ -102,6 +102,9 @@ function cutOf<Cut extends KeptSegment>({ span }: Line, cuts: Cut[]): Cut | unde
 /** What the project wants to have spoken. Fails with a sentence. */
 export function dubbingInput(project: Project): DubbingRequest {
   const { language, cuts } = script(project);
+  if (!cuts.some(({ lines }) => lines.length)) {
+    throw new Error('이 구간에는 읽을 자막이 없어요. 자막을 먼저 만들거나 적어주세요.');
+  }
   return validateDubbingInput({
     language,
     speaker: project.dubbing?.speaker ?? defaultTtsVoice(language),

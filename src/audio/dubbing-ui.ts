@@ -138,6 +138,7 @@ export function openDubbing(options: OpenDubbingOptions): DubbingDialog {
     generate.disabled = true;
     say('대본을 준비하는 중…');
     const chosen = choice();
+    let isServerAsked = false;
     try {
       const synthesize = dubbingGenerator(chosen.engine, { dubWithServer, onStatus: say });
       const project = await projectToDub(source, chosen, { translate, signal: thisRun.signal, onProgress: say });
@@ -145,7 +146,10 @@ export function openDubbing(options: OpenDubbingOptions): DubbingDialog {
       say(beginMessage(speaking));
       const voice = await prepareDubbing(project, {
         signal: thisRun.signal,
-        generate: synthesize,
+        generate(...request) {
+          isServerAsked = chosen.engine === 'qwen';
+          return synthesize(...request);
+        },
         onProgress: progress => say(progressMessage(speaking, progress)),
       });
       if (thisRun.signal.aborted) return;
@@ -159,10 +163,9 @@ export function openDubbing(options: OpenDubbingOptions): DubbingDialog {
       if (thisRun.signal.aborted) return;
       say('');
       if (isAbort(error)) return;
-      problem.textContent =
-        chosen.engine === 'qwen'
-          ? messageOf(error, 'Qwen3-TTS 서버에 연결하지 못했어요.') + SERVER_HINT
-          : messageOf(error, '음성을 만들지 못했어요. 다시 시도해주세요.');
+      problem.textContent = isServerAsked
+        ? messageOf(error, 'Qwen3-TTS 서버에 연결하지 못했어요.') + SERVER_HINT
+        : messageOf(error, '음성을 만들지 못했어요. 다시 시도해주세요.');
     } finally {
       if (!thisRun.signal.aborted) generate.disabled = false;
     }

@@ -39,4 +39,4 @@ test('a recorded short speaks in each of its segments, and its source is silent'
   const loud = await loudTenths(blob);
   expect(loud).toEqual(expect.arrayContaining([3, 6, 9, 23, 26, 29]));
   expect(loud.filter(tenth => (tenth > 14 && tenth < 19) || tenth > 34)).toEqual([]);
-}, 60_000);
+});

@@ -127,10 +127,10 @@ export function connectFirstClause(text: string): string {
   const sentence = polishCommentarySentence(text);
   const linked = replaceEndings(sentence, LINKED_ENDINGS);
   if (linked !== sentence) return linked;
-  const [, stem = '', syllable = '', ending] = /^(.*)([가-힣])(니다|어요|아요)$/.exec(sentence) ?? [];
-  if (ending === '니다' && finalOf(syllable) === 17)
-    return `${stem}${String.fromCharCode(syllable.charCodeAt(0) - 17)}고`;
-  return ending && finalOf(syllable) ? `${stem}${syllable}고` : topicName(sentence, 24);
+  const [, stem = '', last = '', ending] = /^(.*)([가-힣])(니다|어요|아요)$/.exec(sentence) ?? [];
+  const final = finalOf(last);
+  if (ending === '니다' && final === 17) return `${stem}${String.fromCharCode(last.charCodeAt(0) - final)}고`;
+  return ending && final ? `${stem}${last}고` : topicName(sentence, 24);
 }
 
 /** Says something of its own: no greeting, no outro, no teaser, no half sentence. */

@@ -102,8 +102,7 @@ export const strongClosure = ending(
   래요, 대요, 죠, 지, 하하, 최고예요, 추천템!`,
 );
 /** Where a sentence ends inside a line of speech that was written down without marks. "좋아요" can also be the button. */
-export const unmarkedEnd =
-  /([^아다지]니다|(?:더라고|[^강개고구데동면서소수주중필\s])요|죠)\s+(?!부탁|눌러|버튼|꾹|알림|구독)/g;
+export const unmarkedEnd = /([^아다지]니다|[^강개데동서소수주중필\s]요|죠)\s+(?!부탁|눌러|버튼|꾹|알림|구독)/g;
 
 const casualClosure = new RegExp(
   `[가-힣]${anyOf('할게, 줄게, 볼게, 갈게, 올게, 거야, 이야, 아니야, 잖아, 거든, 더라고, 던데, 구나, 구먼')}${END}`,

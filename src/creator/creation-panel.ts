@@ -28,7 +28,7 @@ export function creationCopyrightPanelMarkup(
       <h3>${passed ? '🟢 검사 통과 (자체 재해석·가이드 반영)' : report.gradeLabel}</h3>
       ${showAdjustButton && actionButton('button', adjustAttr, '💰 수익창출 추천 · 가이드 맞춤 조정')}
       <details ${!compact && 'open'}>
-        <summary>📋 저작권 · 수익창출 가이드 점검 항목 (${score}/${maxScore} 통과)</summary>
+        <summary class="unfold">📋 저작권 · 수익창출 가이드 점검 항목 (${score}/${maxScore} 통과)</summary>
         <p><span class="rights-tag" data-tone="${VERDICT_TONES[status]}">${statusLabel} (${score}/${maxScore})</span></p>
         <p>${report.guide}</p>
         <ul class="rights-checks">

@@ -43,14 +43,14 @@ export function captionPanel(editor: EditorState): Markup {
       ${languageStatus(editor)}
       ${subtitleCueControls(p)}
       ${fold('emphasis', '자막 단어 강조', emphasisControls(p))}
-      ${isSubtitled(editor) && !editor.isYoutube && fold('speech', '음성 자막 다시 만들기', speechTool(editor), { isOpen: editor.analyzing })}
+      ${linesOf(p).length > 0 && !editor.isYoutube && fold('speech', '음성 자막 다시 만들기', speechTool(editor), { isOpen: editor.analyzing })}
     </div>`;
 }
 
 const hasCues = ({ p }: EditorState) => Boolean(p.subtitleCues?.length);
 
-/** Subtitles of another part of the source don't count. */
-const isSubtitled = ({ p }: EditorState) => linesHeard(p.subtitleCues ?? [], keptSegments(p)).length > 0;
+/** Subtitles of other parts of the source don't count. */
+const linesOf = (p: Editable) => linesHeard(p.subtitleCues ?? [], keptSegments(p));
 
 function returnBar({ jumpedFromTab, tab }: EditorState): Markup | false {
   if (!jumpedFromTab || jumpedFromTab === tab) return false;
@@ -76,7 +76,7 @@ function subtitleCard(editor: EditorState): Markup {
         placeholder="영상 하단에 표시할 자막 문구를 적어주세요.&#10;줄바꿈도 그대로 적용돼요.">${p.caption}</textarea>
       <p id="caption-help" class="help">${captionHelp(p)}</p>
       ${hasCues(editor) && html`<button type="button" class="button wide" data-edit="edit-subtitle-srt">📝 시간별 대사 자막 교정 (전체 대사 보기)</button>`}
-      ${!isSubtitled(editor) && !editor.isYoutube && speechTool(editor)}
+      ${!linesOf(p).length && !editor.isYoutube && speechTool(editor)}
     </section>`;
 }
 
@@ -115,9 +115,9 @@ function speechTool(editor: EditorState): Markup {
 }
 
 function timingOf({ p }: EditorState): string {
-  const { subtitleCues = [] } = p;
-  if (subtitleCues.some(({ words }) => words?.length)) return 'Whisper 단어 시간표 사용 중';
-  if (subtitleCues.length) return '문장 시간표 사용 중 · 단어 강조 시간은 추정';
+  const lines = linesOf(p);
+  if (lines.some(({ words }) => words?.length)) return 'Whisper 단어 시간표 사용 중';
+  if (lines.length) return '문장 시간표 사용 중 · 단어 강조 시간은 추정';
   return '선택 구간의 음성을 폰에서 인식해 말하는 시간에 맞춰 표시합니다.';
 }
 

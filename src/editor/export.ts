@@ -6,13 +6,15 @@ import type { EditorOutput } from '../model/editor-output';
 import type { Project } from '../model/project';
 import type { ClipRange, KeptSegment } from '../model/ranges';
 import { beforeEnd } from '../render/lifetime';
+import { playedSeconds, type Take } from '../render/recording';
 import { canRecord } from '../render/recording-recipe';
+import { seekPlayer } from '../render/source-player';
 import { ensureTextFonts } from '../render/text-settings';
 import { abortError, isAbort } from '../shared/abort';
 import { html, setMarkup } from '../shared/html';
 import { cutText, messageOf } from '../shared/text';
 import { keptSegments, segmentsInside, totalSeconds } from '../timeline/kept-time';
-import { playedSeconds, recordTake, secondsOf, seekTo, type Take } from './export-recording';
+import { recordStage } from './export-recording';
 import { createExportSound, wakeStageSound } from './export-sound';
 import { translateForExport } from './export-texts';
 import { newEditorOutput } from './output-key';
@@ -147,7 +149,7 @@ function endRun(editor: EditorState, run: AbortController): void {
 function showProgress({ dialog, p }: EditorState): void {
   const overlay = document.createElement('section');
   overlay.className = 'export-overlay export-progress';
-  const seconds = secondsOf(exportedSegments(p)).toFixed(1);
+  const seconds = totalSeconds(exportedSegments(p)).toFixed(1);
   setMarkup(
     overlay,
     html`<div>
@@ -182,23 +184,21 @@ async function makeOutput(
   const project = structuredClone(editor.p);
   const voice = await beforeEnd(life, recordingSound.loadDubbing(project));
   const shown = recordingSound.dubbingProject(project, voice);
-  const segments = exportedSegments(project);
-  const [segment] = segments;
-  if (!segment) throw new Error(NO_SEGMENT);
+  const cuts = exportedSegments(project);
+  const [cut] = cuts;
+  if (!cut) throw new Error(NO_SEGMENT);
 
-  const take: Take = { video, project: shown, segments, segment, before: 0 };
+  const take: Take = { player: video, project: shown, cuts, cut };
   video.pause();
-  await seekTo(video, segment.start, life, {
-    patience: 10,
+  await seekPlayer(video, cut.start, life, {
+    seconds: 10,
     sentence: '영상 구간을 불러올 수 없어요. 다시 시도해주세요.',
   });
   await beforeEnd(life, ensureTextFonts(shown));
   editor.bgmPreview.stop();
-  const sound = await beforeEnd(
-    life,
-    createExportSound({ video, graph, voice, project, position: () => playedSeconds(take) }, life),
-  );
-  const recording = await recordTake(take, sound, run, fraction => paintProgress(editor, fraction));
+  const heard = { player: video, voice, project, position: () => playedSeconds(take) };
+  const sound = await beforeEnd(life, createExportSound(heard, graph, life));
+  const recording = await recordStage(take, sound, run, fraction => paintProgress(editor, fraction));
 
   const { file, seconds, isCutShort } = recording;
   const output = newEditorOutput(project, editor.exportOwner, file, fileName(project, file.type), seconds);

@@ -7,7 +7,7 @@ import './panels.css';
 export function fold(id: string, name: string, content: MarkupValue, { value = '', isOpen = false } = {}): Markup {
   return html`
     <details class="fold" data-fold="${id}" ${isOpen && 'open'}>
-      <summary>${name}<span>${value}</span></summary>
+      <summary class="unfold">${name}<span>${value}</span></summary>
       <div>${content}</div>
     </details>`;
 }

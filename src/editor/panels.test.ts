@@ -197,13 +197,13 @@ test('a quick translation keeps the second line, and a failed one changes nothin
   );
   editor.p.showReinterpretation = false;
   find('[data-quick-translate="ja"]').click();
-  await vi.waitFor(() => expect(editor.p.outputLanguage).toBe('ja'));
+  await vi.waitFor(() => expect(editor.p.outputLanguage).toBe('ja'), 10_000);
   expect(editor.p.displayTranslation).toMatchObject({ target: 'ja', bilingual: true });
 
   editor.p.headline = '아무도 모르는 문장';
   vi.stubGlobal('fetch', () => Promise.reject(new TypeError('offline')));
   find('[data-quick-translate="en"]').click();
-  await vi.waitFor(() => expect(editor.toast).toHaveBeenCalledTimes(2));
+  await vi.waitFor(() => expect(editor.toast).toHaveBeenCalledTimes(2), 10_000);
   vi.unstubAllGlobals();
   expect(editor.p.outputLanguage).toBe('ja');
   expect(find('[data-quick-translate="en"]').disabled).toBe(false);

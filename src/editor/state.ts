@@ -9,6 +9,7 @@ import type { CopyItem, MusicPhraseStyle, MusicSignals, Recommendation, Recommen
 import type { SegmentCopyEntry } from '../model/segment-copy';
 import type { CustomBgmSummary } from '../model/sound';
 import type { TranscriptSegment } from '../model/transcript';
+import type { MixDesk } from '../render/recording-mix';
 import type { Markup } from '../shared/html';
 import type { WaveformReader } from '../speech/waveform-reader';
 import type { RangePreviewStep } from '../timeline/range-list';
@@ -155,14 +156,9 @@ export interface Exporting {
   recoveryDismissed: boolean;
 }
 
-export interface EditorAudioGraph {
-  ctx: AudioContext;
-  /** Sound of the stage video, and its way to the speakers. */
-  origGain: GainNode;
+export interface EditorAudioGraph extends MixDesk {
+  /** The way of the stage's sound to the speakers. */
   monitorGain: GainNode;
-  /** Everything that is recorded enters here. */
-  mixBus: AudioNode;
-  destination: MediaStreamAudioDestinationNode;
 }
 
 /** Long work in the background. */

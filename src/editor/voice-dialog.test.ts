@@ -10,10 +10,13 @@ test('a voice setting that could not be stored leaves the project as it was, and
   await openVoiceDialog(editor);
   const toOriginal = () => editor.q('[data-dub="original"]')?.click();
   toOriginal();
-  await vi.waitFor(() => expect(editor.q('.dubbing-dialog [role="alert"]')?.textContent).toBe('저장 공간이 부족해요.'));
+  await vi.waitFor(
+    () => expect(editor.q('.dubbing-dialog [role="alert"]')?.textContent).toBe('저장 공간이 부족해요.'),
+    10_000,
+  );
   expect(editor.p.dubbing).toEqual(dubbing);
 
   toOriginal();
-  await vi.waitFor(() => expect(editor.q('.dubbing-dialog')).toBeNull());
+  await vi.waitFor(() => expect(editor.q('.dubbing-dialog')).toBeNull(), 10_000);
   expect(editor.p.dubbing?.mode).toBe('original');
 });

@@ -12,6 +12,11 @@ export function voiceRow({ p, context, isYoutube }: EditorState): Markup | false
 /** Opens the voice-over of the open project. */
 export async function openVoiceDialog(editor: EditorState): Promise<void> {
   const { p, dialog, abort } = editor;
+  // The texts that it reads are about to change.
+  if (editor.subtitleTranslating || editor.analyzing) {
+    editor.toast('진행 중인 작업이 끝난 뒤 음성을 넣어주세요.');
+    return;
+  }
   editor.video?.pause();
   const { openDubbing } = await import('../audio/dubbing-ui');
   if (abort.signal.aborted) return;

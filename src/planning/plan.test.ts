@@ -97,7 +97,7 @@ test('a plan can be stopped at any moment', async () => {
     const isStarted = generations().length > 0;
     if (isStarted) expect(phone.calls.some(({ operation }) => operation === 'unload')).toBe(true);
   }
-}, 60_000);
+});
 
 /** A phone that gives this reply to everything. */
 function dictated(content: string): OnDeviceLlmPlugin {
@@ -159,7 +159,7 @@ test('of 500 damaged replies each gives a plan or a sentence', async () => {
   }
   expect(plans).toBeGreaterThan(50);
   expect(plans).toBeLessThan(450);
-}, 60_000);
+});
 
 test.each<[ReplyFault, string | undefined]>([
   ['in prose', undefined],

@@ -5,7 +5,10 @@ import { type Picture, type StillPicture, stillOf } from './picture';
 
 let frozen: StillPicture | undefined;
 
-/** A player is dear to read, and may have gone on to its next frame when it is read again for the blur boxes. */
+/**
+ * A picture that can be drawn again for its blur boxes: a player is dear to read, and may have gone on to its next frame
+ * by then.
+ */
 function frozenFrame(picture: Picture): Picture {
   if (!(picture instanceof HTMLVideoElement)) return picture;
   frozen = stillOf(picture, frozen);
@@ -33,7 +36,7 @@ export function drawVideo(
   const h = picture.videoHeight * scale;
   const x = (width - w) / 2;
   const y = (height - h) / 2;
-  const shown = frozenFrame(picture);
+  const shown = blurBoxes?.length ? frozenFrame(picture) : picture;
   surface.drawImage(shown, x, y, w, h);
   drawBlurBoxes(surface, shown, x, y, w, h, blurBoxes);
 }

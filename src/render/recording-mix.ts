@@ -2,7 +2,7 @@ import type { Project } from '../model/project';
 import type { DubbingAsset } from '../model/sound';
 import { atEnd } from './lifetime';
 import { createMixBus, isVoiceSpeaking, mixLevels, type SoundMix } from './recording-recipe';
-import type { DubbingAudio, RecordingSound } from './recording-sound';
+import type { RecordingSound } from './recording-sound';
 
 /** The sound of a short while it is recorded. */
 export interface RecordingMix {
@@ -15,7 +15,7 @@ export interface RecordingMix {
   balance(): void;
 }
 
-interface MixSource {
+export interface MixSource {
   player: HTMLVideoElement;
   sound: RecordingSound;
   voice: DubbingAsset | undefined;
@@ -25,9 +25,38 @@ interface MixSource {
   position(): number;
 }
 
-/** Lets everything go at the end of `life`. */
+/** Where sounds are mixed. The sound of a player can be tapped only once, so a desk may outlive many recordings. */
+export interface MixDesk {
+  ctx: AudioContext;
+  /** Sound of the source. */
+  origGain: GainNode;
+  /** Everything that is recorded enters here. */
+  mixBus: AudioNode;
+  destination: MediaStreamAudioDestinationNode;
+}
+
+export function openDesk(player: HTMLVideoElement): MixDesk {
+  const ctx = new AudioContext();
+  const { input: mixBus, destination } = createMixBus(ctx);
+  const origGain = new GainNode(ctx);
+  ctx.createMediaElementSource(player).connect(origGain).connect(mixBus);
+  return { ctx, origGain, mixBus, destination };
+}
+
+/** A desk for one recording; nothing where the platform mixes no sound. */
+export function openOwnDesk(player: HTMLVideoElement, life: AbortSignal): MixDesk | undefined {
+  if (typeof AudioContext !== 'function') return undefined;
+  const desk = openDesk(player);
+  atEnd(life, () => desk.ctx.close());
+  return desk;
+}
+
+const silence: RecordingMix = { tracks: [], startMusic() {}, stopMusic() {}, balance() {} };
+
+/** Mixes the sound of the source with voice and music, and lets everything go at the end of `life`. */
 export async function createRecordingMix(
   { player, sound, voice, project, position }: MixSource,
+  desk: MixDesk | undefined,
   life: AbortSignal,
 ): Promise<RecordingMix> {
   const mix: SoundMix = {
@@ -39,43 +68,43 @@ export async function createRecordingMix(
   };
   const dubbing = voice && (await sound.createDubbingAudio(voice));
   atEnd(life, () => dubbing?.close());
-  atEnd(life, sound.followDubbingPlayback(player, dubbing, position));
-  if (typeof AudioContext !== 'function') return { ...silent, tracks: loneVoice(mix, dubbing) };
+  if (!desk) return silence;
+  const { ctx, origGain, mixBus, destination } = desk;
+  const music = await sound.createBgmController(ctx, project.bgm, { captureDest: mixBus, record: true });
+  atEnd(life, () => music?.dispose());
+  await ctx.resume();
+  // Another recording may be on the desk by now.
+  if (life.aborted) throw life.reason;
 
-  const graph = new AudioContext();
-  atEnd(life, () => graph.close());
-  const bus = createMixBus(graph);
   const isSpeaking = () => !mix.keepsSpeech || isVoiceSpeaking(voice?.cues ?? [], player.currentTime);
   let wasSpeaking = isSpeaking();
   const levels = mixLevels(mix, wasSpeaking);
-  if (dubbing) {
-    const voiceGain = new GainNode(graph, { gain: levels.voice });
-    graph.createMediaStreamSource(dubbing.stream).connect(voiceGain).connect(bus.input);
-  }
-  const original = new GainNode(graph, { gain: levels.original });
-  if (levels.original) graph.createMediaElementSource(player).connect(original).connect(bus.input);
+  setGain(origGain, levels.original);
+  atEnd(life, () => setGain(origGain, 1));
   player.muted = !levels.original;
-  const music = await sound.createBgmController(graph, project.bgm, { captureDest: bus.input, record: true });
-  atEnd(life, () => music?.dispose());
   music?.setVolume(levels.music);
-  await graph.resume();
+  if (dubbing) {
+    const voiceGain = new GainNode(ctx, { gain: levels.voice });
+    ctx.createMediaStreamSource(dubbing.stream).connect(voiceGain).connect(mixBus);
+    atEnd(life, () => voiceGain.disconnect());
+    atEnd(life, sound.followDubbingPlayback(player, dubbing, position));
+  }
   return {
-    tracks: bus.destination.stream.getAudioTracks(),
+    // Copies: the recording ends its tracks, and the desk may go on.
+    tracks: destination.stream.getAudioTracks().map(track => track.clone()),
     startMusic: position => music?.start(position),
     stopMusic: () => music?.stop(),
     balance() {
       if (wasSpeaking === isSpeaking()) return;
       wasSpeaking = !wasSpeaking;
       const now = mixLevels(mix, wasSpeaking);
-      original.gain.setTargetAtTime(now.original, graph.currentTime, 0.35);
+      origGain.gain.setTargetAtTime(now.original, ctx.currentTime, 0.35);
       music?.setVolumeSmooth(now.music, 0.4);
     },
   };
 }
 
-const silent = { startMusic() {}, stopMusic() {}, balance() {} };
-
-/** Without an audio graph nothing can be mixed: only a voice that is heard alone can be recorded. */
-function loneVoice({ music, keepsSpeech }: SoundMix, dubbing: DubbingAudio | undefined): MediaStreamTrack[] {
-  return dubbing && !music && !keepsSpeech ? dubbing.stream.getAudioTracks() : [];
+export function setGain({ gain, context }: GainNode, level: number): void {
+  gain.cancelScheduledValues(context.currentTime);
+  gain.setValueAtTime(level, context.currentTime);
 }

@@ -55,9 +55,12 @@ export function createReel(
       // No sound and no frames come in any more: the file grows no longer while the encoder catches up.
       for (const track of mix.tracks) track.stop();
       player.pause();
-      await caughtUp(file, life);
-      recorder.stop();
-      await beforeEnd(life, stopped);
+      // A source that never moved has started nothing.
+      if (recorder.state !== 'inactive') {
+        await caughtUp(file, life);
+        recorder.stop();
+        await beforeEnd(life, stopped);
+      }
       return file.file();
     },
   };

@@ -2,6 +2,7 @@ import '../shared/fonts.css';
 import './tokens.css';
 import './frame.css';
 import './parts.css';
+import './sheet.css';
 import { readAppLocale } from '../account/app-locale';
 import { isNative, receiveSharedText } from '../bridge/native-platform';
 import { actions } from './actions';

@@ -50,7 +50,7 @@ function localeCard(): Markup {
     <section class="locale" aria-label="${title}">
       <h3>${title}</h3>
       <details>
-        <summary class="row"><span>${getLocaleMeta(state.appLocale).label}</span><span aria-hidden="true">▾</span></summary>
+        <summary class="row unfold">${getLocaleMeta(state.appLocale).label}</summary>
         <ul class="rows">
           ${orderedAppLocales({ activeLocale: state.appLocale, detectedLocale: device }).map(choice)}
         </ul>

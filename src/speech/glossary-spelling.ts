@@ -86,14 +86,12 @@ export function spelledAs(
     .filter(({ stem, similarity }) => similarity >= least && accepts(stem, similarity))
     .sort((a, b) => b.similarity - a.similarity);
   if (!best) return undefined;
-  if (best.similarity < 1) {
-    const own = splitTrailingKoreanParticle(term);
-    const heard = splitTrailingKoreanParticle(spoken);
-    if ((own?.stem ?? term) === (heard?.stem ?? spoken)) return undefined;
-    if (own && heard && !best.particle && own.particle !== heard.particle)
-      return withParticle(own.stem, heard.particle);
-  }
-  return withParticle(term, best.particle);
+  if (best.similarity === 1) return withParticle(term, best.particle);
+  const own = splitTrailingKoreanParticle(term);
+  const heard = splitTrailingKoreanParticle(spoken);
+  if ((own?.stem ?? term) === (heard?.stem ?? spoken)) return undefined;
+  const swapsParticles = !best.particle && own && heard && own.particle !== heard.particle;
+  return swapsParticles ? withParticle(own.stem, heard.particle) : withParticle(term, best.particle);
 }
 
 const withParticle = (noun: string, particle = '') => noun + fixKoreanParticleAfterNoun(noun, particle);

@@ -8,6 +8,9 @@ const { Capacitor } = await import('@capacitor/core');
 const { createAutomaticSilenceAnalyzer } = await import('./automatic-silence');
 const { analyzeSilence, audibleSegments, speechSafeCuts } = await import('./silence');
 
+// A phone that decodes a whole source on a busy machine takes its time.
+vi.setConfig({ testTimeout: 60_000 });
+
 const RATE = 16_000;
 const inBrowser = () => vi.spyOn(Capacitor, 'isNativePlatform').mockReturnValue(false);
 

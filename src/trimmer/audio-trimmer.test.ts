@@ -157,7 +157,7 @@ function coloursAt(trimmer: AudioTrimmer, time: number): string {
 test('two fingers zoom, and the sound is read once they are lifted', async () => {
   const readWaveform = vi.fn(async () => new Float32Array(360));
   const { trimmer, project } = mount({ start: 100, end: 110, readWaveform });
-  await vi.waitFor(() => expect(find('canvas').dataset.state).toBe('ready'));
+  await vi.waitFor(() => expect(find('canvas').dataset.state).toBe('ready'), 10_000);
   const view = trimmer.getView();
   const reads = readWaveform.mock.calls.length;
   const [left, y] = pointAt(trimmer, 75);
@@ -244,6 +244,22 @@ test('a deleted line takes its sound along, and both come back', () => {
   expect(texts).toEqual([...lines.slice(0, 3).map(({ text }) => text), '새 대사 입력']);
 });
 
+test('going to a line makes none of them the creator’s', () => {
+  const onUpdateRecCues = vi.fn();
+  const recommendations = [card(100, 120)];
+  const { project } = mount({
+    start: 0,
+    end: 9,
+    cues: lines,
+    recommendations,
+    expandedRecommendations: [0],
+    onUpdateRecCues,
+  });
+  press('rec-cue-time="0:1"');
+  expect(onUpdateRecCues).toHaveBeenCalledWith(0, expect.any(Array), expect.objectContaining({ _cuesEdited: false }));
+  expect([project.start, project.end, textOf('.trim-readout span')]).toEqual([100, 120, '1:46.0 / 3:20.0']);
+});
+
 test('a card grows by the next line, and gives way at its start when it gets too long', () => {
   const cues = [...lines, { start: 165, end: 169, text: '다음 영상에서 만나요' }];
   const onUpdateRecCues = vi.fn();
@@ -285,7 +301,7 @@ test('a syllable that is being composed outlives every repaint', async () => {
   await compose('ㅎ');
   await compose('하');
   finishRead(new Float32Array(360).fill(0.4));
-  await vi.waitFor(() => expect(find('canvas').dataset.state).toBe('ready'));
+  await vi.waitFor(() => expect(find('canvas').dataset.state).toBe('ready'), 10_000);
   trimmer.setRecommendations([card(100, 120, { headline: '새 제목' })], [0], '다시 찾았어요');
   await compose('한');
   await browser.send('Input.insertText', { text: '한' });
@@ -331,7 +347,7 @@ test('what captions and creators write is text, never markup', () => {
 test('the overview shows the whole source, not the view that was read first', async () => {
   const readWaveform = vi.fn(async (_view: unknown, { bins }: { bins: number }) => new Float32Array(bins));
   mount({ duration: 120, start: 0, end: 60, initialView: { start: 0, end: 90 }, readWaveform });
-  await vi.waitFor(() => expect(readWaveform).toHaveBeenCalledTimes(2));
+  await vi.waitFor(() => expect(readWaveform).toHaveBeenCalledTimes(2), 10_000);
   expect(readWaveform).toHaveBeenLastCalledWith({ start: 0, end: 120 }, expect.objectContaining({ bins: 240 }));
 });
 

@@ -34,6 +34,7 @@ import {
 import { draw, drawOverview } from './trimmer-wave';
 import './rec-panel.css';
 import './trimmer.css';
+import './trimmer-wave.css';
 
 export type * from './trimmer-options';
 

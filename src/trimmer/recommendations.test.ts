@@ -142,6 +142,9 @@ describe('music', () => {
       '별빛 아래에서',
     ]);
     expect(detectMusicSignals({ transcript: song })).toMatchObject({ confidence: 0.52, reasons: ['반복 후렴 가사'] });
+    // A few phrases come back in every talk.
+    const lines = Array.from({ length: 40 }, (_, index) => String.fromCharCode(0xac00 + 200 * (index % 38)).repeat(6));
+    expect(detectMusicSignals({ transcript: talk(40, lines) }).confidence).toBe(0);
   });
 
   test('windows grow with the song and the settings', () => {

@@ -1,0 +1,147 @@
+import { readFileSync } from 'node:fs';
+import type { BrowserContext, Page } from 'playwright';
+import { expect, onTestFinished, test } from 'vitest';
+import { startServer } from '../simulator/server/server.mjs';
+import { studioServer } from '../simulator/server/studio';
+import { type Speech, tinyWhisper } from '../simulator/speech/tiny-whisper';
+import type { EditorOutput } from '../src/model/editor-output';
+import { newVisitor, openStudio } from './app';
+
+/** A sentence that begins at a second and takes 0.6 s for each word. */
+const sentence = (second: number, text: string): Speech['words'] =>
+  text.split(' ').map((word, index) => {
+    const at = (words: number) => (10 * second + 6 * words) / 10;
+    return { text: ` ${word}`, start: at(index), end: at(index + 1) };
+  });
+
+const heard = [...sentence(1, '오늘은 김치찌개를 끓여볼게요'), ...sentence(11, '돼지고기를 먼저 볶아야 맛있어요')];
+
+/** The app's speech model is too large for a test: a small one answers in its place. */
+async function installSpeechModel(visitor: BrowserContext): Promise<void> {
+  const files = new Map(Object.entries(tinyWhisper({ language: 'ko', words: heard })));
+  await visitor.route('**/models/**', (route, request) => {
+    const [, path = ''] = request.url().split('/whisper-tiny_timestamped/');
+    const body = files.get(path);
+    return body === undefined
+      ? route.fulfill({ status: 404 })
+      : route.fulfill({ body: typeof body === 'string' ? body : Buffer.from(body) });
+  });
+}
+
+/** What the studio keeps of the newest finished video, without its file. */
+const recordOf = (page: Page) =>
+  page.evaluate(
+    () =>
+      new Promise<Omit<EditorOutput, 'blob'>>((resolve, reject) => {
+        const opening = indexedDB.open('kovimbra-editor-outputs');
+        opening.onerror = reject;
+        opening.onsuccess = () => {
+          const reading = opening.result.transaction('outputs').objectStore('outputs').getAll();
+          reading.onsuccess = () => {
+            const { blob: _, ...record } = reading.result.at(-1);
+            resolve(record);
+          };
+        };
+      }),
+  );
+
+/** Of the finished file: how loud each tenth of a second is, and how many of the pixels of a band are as bright as text. */
+const examine = (page: Page, file: Buffer, bands: Record<string, [top: number, bottom: number]>) =>
+  page.evaluate(
+    async ({ base64, bands }) => {
+      const blob = await (await fetch(`data:video/webm;base64,${base64}`)).blob();
+      const sound = await new OfflineAudioContext(1, 1, 8000).decodeAudioData(await blob.arrayBuffer());
+      const samples = sound.getChannelData(0);
+      const levels = Array.from({ length: Math.floor(samples.length / 800) }, (_, part) => {
+        const tenth = samples.subarray(800 * part, 800 * (part + 1));
+        return Math.sqrt(tenth.reduce((sum, level) => sum + level * level, 0) / tenth.length);
+      });
+
+      const player = Object.assign(document.createElement('video'), { muted: true, src: URL.createObjectURL(blob) });
+      await new Promise(resolve => player.addEventListener('loadeddata', resolve, { once: true }));
+      await new Promise(resolve => {
+        player.addEventListener('seeked', resolve, { once: true });
+        player.currentTime = 2;
+      });
+      const { videoWidth: width, videoHeight: height } = player;
+      const surface = new OffscreenCanvas(width, height).getContext('2d');
+      surface?.drawImage(player, 0, 0);
+      const brightness = ([top, bottom]: [number, number]) => {
+        const rows = Math.round((bottom - top) * height);
+        const { data = [] } = surface?.getImageData(0, Math.round(top * height), width, rows) ?? {};
+        let bright = 0;
+        for (let at = 0; at < data.length; at += 4) if ((data[at] ?? 0) > 120 && (data[at + 2] ?? 0) > 120) bright++;
+        return bright / (width * rows);
+      };
+      const texts = Object.fromEntries(Object.entries(bands).map(([name, band]) => [name, brightness(band)]));
+      return { shape: height / width, levels, texts };
+    },
+    { base64: file.toString('base64'), bands },
+  );
+
+test('an afternoon: from what is said to a short with texts, translation, music and a voice', async () => {
+  const studio = studioServer();
+  const server = await startServer({ root: 'public', routes: studio.routes });
+  onTestFinished(() => server.close());
+  const visitor = await newVisitor();
+  await installSpeechModel(visitor);
+  const page = await openStudio(visitor);
+  await page.evaluate(address => localStorage.setItem('kovimbra-catalog-server-v1', address), server.url);
+  const openTab = (name: string) => page.tap(`#editor [data-tab="${name}"]`);
+  const unfold = (name: string) => page.tap(`[data-fold="${name}"] > summary`);
+  const setTime = async (edge: 'start' | 'end', time: string) => {
+    await page.fill(`[data-trim-time="${edge}"]`, time);
+    await page.press(`[data-trim-time="${edge}"]`, 'Enter');
+  };
+  const told = (notice: string) => page.waitForSelector(`#toast:text("${notice}")`);
+
+  const chooser = page.waitForEvent('filechooser');
+  await page.tap('.bottom-nav [data-action="create"]');
+  await (await chooser).setFiles('public/assets/sample.mp4');
+  await page.waitForSelector('.rec-card[data-card="2"]');
+
+  await setTime('end', '0:29');
+  await openTab('caption');
+  await page.tap('[data-edit="caption-asr"]');
+  await told('Whisper 단어 시간표와 색상 강조를 적용했어요.');
+
+  await openTab('trim');
+  await page.tap('.rec-play[data-rec-preview="1"]');
+  await setTime('end', '0:15');
+
+  await openTab('caption');
+  await unfold('cues');
+  await unfold('cue-1');
+  await page.fill('[data-cue-index="1"][data-cue-word="0"]', '소고기를');
+  await page.fill('#edit-headline', '엄마의 찌개 비법');
+  await page.tap('[data-edit="recommend-reinterpretation"]');
+  await told('추천 2 하단 해설을 추천문구로 바꿨어요.');
+  const first = await page.inputValue('#edit-reinterpretation');
+  await page.tap('[data-edit="rerecommend-reinterpretation"]');
+  await told('추천 2 하단 해설을 새 문구로 재추천했어요.');
+  const commentary = await page.inputValue('#edit-reinterpretation');
+  expect(commentary).not.toBe(first);
+
+  await unfold('language');
+  await page.tap('[data-quick-translate="en"]');
+  await told('영어 제목·자막을 적용했어요.');
+
+  await openTab('trim');
+  await page.tap('[data-bgm-action="toggle-collapse"]');
+  await page.tap(`[data-bgm-preset="${process.env.BGM ?? 'cute-pop'}"]`);
+  await page.tap('[data-bgm-mode="mix"]');
+  await openTab('caption');
+  await page.tap('[data-edit="dubbing"]');
+  await page.tap('[data-dub="generate"]');
+  await page.tap('[data-dub="apply"]:enabled');
+  await page.waitForSelector('.dubbing-dialog', { state: 'detached' });
+
+  await page.tap('#editor [data-edit="export"]');
+  const download = page.waitForEvent('download');
+  await page.tap('.export-result [data-edit="save-export"]');
+  const file = readFileSync(await (await download).path());
+
+  const { snapshot, duration } = await recordOf(page);
+  console.log(duration);
+  console.log(await examine(page, file, { headline: [0.1, 0.25], subtitle: [0.66, 0.8], commentary: [0.82, 0.92], foot: [0.95, 1] }));
+}, 180_000);
