@@ -5,7 +5,7 @@ import { startServer } from '../simulator/server/server.mjs';
 import { studioServer } from '../simulator/server/studio';
 import { type Speech, tinyWhisper } from '../simulator/speech/tiny-whisper';
 import type { EditorOutput } from '../src/model/editor-output';
-import { newVisitor, openStudio } from './app';
+import { newVisitor, openStudio, pickVideo } from './app';
 
 /** A sentence that begins at a second and takes 0.6 s for each word. */
 const sentence = (second: number, text: string): Speech['words'] =>
@@ -45,16 +45,15 @@ const recordOf = (page: Page) =>
       }),
   );
 
-/** Of the finished file: how loud each tenth of a second is, and how many of the pixels of a band are as bright as text. */
-const examine = (page: Page, file: Buffer, bands: Record<string, [top: number, bottom: number]>) =>
+/** The loudness of a finished file second by second, and how much of each band of its picture is as bright as text. */
+const examine = (page: Page, file: Buffer, bands: [top: number, bottom: number][]) =>
   page.evaluate(
     async ({ base64, bands }) => {
       const blob = await (await fetch(`data:video/webm;base64,${base64}`)).blob();
       const sound = await new OfflineAudioContext(1, 1, 8000).decodeAudioData(await blob.arrayBuffer());
-      const samples = sound.getChannelData(0);
-      const levels = Array.from({ length: Math.floor(samples.length / 800) }, (_, part) => {
-        const tenth = samples.subarray(800 * part, 800 * (part + 1));
-        return Math.sqrt(tenth.reduce((sum, level) => sum + level * level, 0) / tenth.length);
+      const loudness = Array.from({ length: Math.ceil(sound.duration) }, (_, second) => {
+        const samples = sound.getChannelData(0).subarray(8000 * second, 8000 * (second + 1));
+        return Math.sqrt(samples.reduce((sum, level) => sum + level * level, 0) / samples.length);
       });
 
       const player = Object.assign(document.createElement('video'), { muted: true, src: URL.createObjectURL(blob) });
@@ -66,15 +65,13 @@ const examine = (page: Page, file: Buffer, bands: Record<string, [top: number, b
       const { videoWidth: width, videoHeight: height } = player;
       const surface = new OffscreenCanvas(width, height).getContext('2d');
       surface?.drawImage(player, 0, 0);
-      const brightness = ([top, bottom]: [number, number]) => {
+      const texts = bands.map(([top, bottom]) => {
         const rows = Math.round((bottom - top) * height);
-        const { data = [] } = surface?.getImageData(0, Math.round(top * height), width, rows) ?? {};
-        let bright = 0;
-        for (let at = 0; at < data.length; at += 4) if ((data[at] ?? 0) > 120 && (data[at + 2] ?? 0) > 120) bright++;
-        return bright / (width * rows);
-      };
-      const texts = Object.fromEntries(Object.entries(bands).map(([name, band]) => [name, brightness(band)]));
-      return { shape: height / width, levels, texts };
+        const { data } = surface?.getImageData(0, Math.round(top * height), width, rows) ?? { data: [] };
+        const isBright = (_: number, at: number) => at % 4 === 0 && Math.min(data[at] ?? 0, data[at + 1] ?? 0) > 120;
+        return Array.from(data).filter(isBright).length / (width * rows);
+      });
+      return { loudness, texts };
     },
     { base64: file.toString('base64'), bands },
   );
@@ -95,10 +92,8 @@ test('an afternoon: from what is said to a short with texts, translation, music 
   };
   const told = (notice: string) => page.waitForSelector(`#toast:text("${notice}")`);
 
-  const chooser = page.waitForEvent('filechooser');
-  await page.tap('.bottom-nav [data-action="create"]');
-  await (await chooser).setFiles('public/assets/sample.mp4');
-  await page.waitForSelector('.rec-card[data-card="2"]');
+  await pickVideo(page, 'public/assets/sample.mp4');
+  await page.waitForSelector('#editor :text("음성·쉼표 맞춤 구간 3개를 찾았어요")');
 
   await setTime('end', '0:29');
   await openTab('caption');
@@ -128,7 +123,7 @@ test('an afternoon: from what is said to a short with texts, translation, music 
 
   await openTab('trim');
   await page.tap('[data-bgm-action="toggle-collapse"]');
-  await page.tap(`[data-bgm-preset="${process.env.BGM ?? 'cute-pop'}"]`);
+  await page.tap('[data-bgm-preset="midnight-ambient"]');
   await page.tap('[data-bgm-mode="mix"]');
   await openTab('caption');
   await page.tap('[data-edit="dubbing"]');
@@ -141,7 +136,31 @@ test('an afternoon: from what is said to a short with texts, translation, music 
   await page.tap('.export-result [data-edit="save-export"]');
   const file = readFileSync(await (await download).path());
 
-  const { snapshot, duration } = await recordOf(page);
-  console.log(duration);
-  console.log(await examine(page, file, { headline: [0.1, 0.25], subtitle: [0.66, 0.8], commentary: [0.82, 0.92], foot: [0.95, 1] }));
+  const { snapshot } = await recordOf(page);
+  expect(snapshot).toMatchObject({
+    start: snapshot.recommendations?.[1]?.start,
+    end: 15,
+    headline: '엄마의 찌개 비법',
+    reinterpretationNote: commentary,
+    outputLanguage: 'en',
+    bgm: { preset: 'midnight-ambient', mode: 'mix' },
+    dubbing: { language: 'en' },
+  });
+  expect(snapshot.subtitleCues?.[1]?.text).toBe('소고기를 먼저 볶아야 맛있어요');
+  const { 'subtitleCues.1.text': subtitle, headline } = snapshot.displayTranslation?.texts ?? {};
+  expect(`${headline} ${subtitle}`).toMatch(/^[a-z ]+$/);
+
+  const { loudness, texts } = await examine(page, file, [
+    [0.1, 0.25],
+    [0.66, 0.8],
+    [0.82, 0.92],
+    [0.95, 1],
+  ]);
+  // Headline, subtitle and commentary; below them is nothing.
+  expect(texts.map(share => share > 0.02)).toEqual([true, true, true, false]);
+  // The voice ends before the short does, and leaves the last second to the music.
+  const [voice = 0, music = 0] = [loudness[1], loudness[4]];
+  expect(voice).toBeGreaterThan(0.02);
+  expect(music).toBeGreaterThan(0.001);
+  expect(music).toBeLessThan(voice / 2);
 }, 180_000);

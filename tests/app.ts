@@ -44,3 +44,23 @@ export async function openStudio(visitor: BrowserContext, fragment = ''): Promis
   await page.goto(inject('studio') + fragment);
   return page;
 }
+
+/** Picks a file as the creator does from the bottom bar. */
+export async function pickVideo(page: Page, path: string): Promise<void> {
+  const chooser = page.waitForEvent('filechooser');
+  await page.click('.bottom-nav [data-action="create"]');
+  await (await chooser).setFiles(path);
+}
+
+/** Moves a finger that holds the middle of a control by so many pixels. */
+export async function drag(page: Page, selector: string, distance: number): Promise<void> {
+  const box = await page.locator(selector).boundingBox();
+  if (!box) throw new Error(`Nobody can touch ${selector}.`);
+  const devtools = await page.context().newCDPSession(page);
+  const y = box.y + box.height / 2;
+  const touch = (type: 'touchStart' | 'touchMove', moved: number) =>
+    devtools.send('Input.dispatchTouchEvent', { type, touchPoints: [{ x: box.x + box.width / 2 + moved, y }] });
+  await touch('touchStart', 0);
+  for (let step = 1; step <= 8; step += 1) await touch('touchMove', (step * distance) / 8);
+  await devtools.send('Input.dispatchTouchEvent', { type: 'touchEnd', touchPoints: [] });
+}

@@ -1,11 +1,9 @@
 import { expect, test } from 'vitest';
-import { newVisitor, openStudio } from './app';
+import { newVisitor, openStudio, pickVideo } from './app';
 
 test('a picked video opens in the editor, and what is written there outlives a browser that closes', async () => {
   const page = await openStudio(await newVisitor());
-  const chooser = page.waitForEvent('filechooser');
-  await page.click('.bottom-nav [data-action="create"]');
-  await (await chooser).setFiles('public/assets/sample.mp4');
+  await pickVideo(page, 'public/assets/sample.mp4');
   await page.click('#editor [data-tab="caption"]');
   await page.fill('#edit-headline', '닫아도 남는 제목');
   await page.reload();

@@ -1,20 +1,7 @@
 import { readFileSync } from 'node:fs';
 import type { Page } from 'playwright';
 import { expect, test } from 'vitest';
-import { newDevice, newProfile, openStudio } from './app';
-
-/** Moves a finger that holds the middle of a control by so many pixels. */
-async function drag(page: Page, selector: string, distance: number): Promise<void> {
-  const box = await page.locator(selector).boundingBox();
-  if (!box) throw new Error(`Nobody can touch ${selector}.`);
-  const devtools = await page.context().newCDPSession(page);
-  const y = box.y + box.height / 2;
-  const touch = (type: 'touchStart' | 'touchMove', moved: number) =>
-    devtools.send('Input.dispatchTouchEvent', { type, touchPoints: [{ x: box.x + box.width / 2 + moved, y }] });
-  await touch('touchStart', 0);
-  for (let step = 1; step <= 8; step += 1) await touch('touchMove', (step * distance) / 8);
-  await devtools.send('Input.dispatchTouchEvent', { type: 'touchEnd', touchPoints: [] });
-}
+import { drag, newDevice, newProfile, openStudio, pickVideo } from './app';
 
 /** Length of picture and sound in seconds, the loudest sample, and the colour of the picture near both ends. */
 async function examine(page: Page, file: Buffer) {
@@ -48,7 +35,8 @@ async function examine(page: Page, file: Buffer) {
 test('from a picked video to a saved short, on a device that is switched off at every step', async () => {
   const profile = newProfile();
   let page = await openStudio(await newDevice(profile));
-  const kept = async () => Number.parseFloat((await page.innerText('#editor [data-edit="export"]')).split('총 ')[1] ?? '');
+  const kept = async () =>
+    Number.parseFloat((await page.innerText('#editor [data-edit="export"]')).split('총 ')[1] ?? '');
   /** Seconds of the short, which are the same after the browser has closed in the middle of its work. */
   const confirmed = async () => {
     await page.waitForSelector('.editor-save:text("보관됨")');
@@ -65,9 +53,7 @@ test('from a picked video to a saved short, on a device that is switched off at 
     await page.waitForSelector('#editor [data-edit="export"]:enabled');
   };
 
-  const chooser = page.waitForEvent('filechooser');
-  await page.tap('.bottom-nav [data-action="create"]');
-  await (await chooser).setFiles('public/assets/sample.mp4');
+  await pickVideo(page, 'public/assets/sample.mp4');
   await page.waitForSelector('#editor [data-edit="export"]:enabled');
   await switchOff();
   expect(await kept()).toBe(10);
@@ -92,8 +78,18 @@ test('from a picked video to a saved short, on a device that is switched off at 
   const seconds = await kept();
   expect(seconds).toBeLessThan(cut);
 
-  await page.tap('#editor [data-edit="export"]');
-  await expect.poll(() => page.locator('.export-progress progress').getAttribute('value')).not.toBe('0');
+  const startExport = async () => {
+    await page.tap('#editor [data-edit="export"]');
+    await expect.poll(() => page.innerText('#export-percent')).toMatch(/^[1-9]\d?%/);
+  };
+  await startExport();
+  await page.evaluate(() => {
+    Object.defineProperty(document, 'hidden', { value: true, configurable: true });
+    document.dispatchEvent(new Event('visibilitychange'));
+    Reflect.deleteProperty(document, 'hidden');
+  });
+  expect(await page.innerText('#toast')).toMatch(/^내보내기가 중단됐어요/);
+  await startExport();
   await switchOff();
   expect(await kept()).toBe(seconds);
   expect(await page.isVisible('.editor-recovery')).toBe(false);
@@ -104,7 +100,9 @@ test('from a picked video to a saved short, on a device that is switched off at 
   await switchOff();
   await page.tap('[data-edit="resume-export"]');
   await play();
-  await expect.poll(() => page.innerText('#export-preview-status')).toBe('재생이 끝났어요. 다시 보거나 파일로 저장하세요.');
+  await expect
+    .poll(() => page.innerText('#export-preview-status'))
+    .toBe('재생이 끝났어요. 다시 보거나 파일로 저장하세요.');
 
   const download = page.waitForEvent('download');
   await page.tap('.export-result [data-edit="save-export"]');

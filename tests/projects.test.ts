@@ -3,7 +3,7 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import type { Page } from 'playwright';
 import { afterAll, expect, test } from 'vitest';
-import { newDevice, newVisitor, openStudio } from './app';
+import { newDevice, newVisitor, openStudio, pickVideo } from './app';
 
 const GB = 1024 ** 3;
 const folder = mkdtempSync(join(tmpdir(), 'studio-'));
@@ -17,15 +17,9 @@ function fileOf(name: string, bytes: number): string {
   return path;
 }
 
-async function pick(page: Page, path: string): Promise<void> {
-  const chooser = page.waitForEvent('filechooser');
-  await page.click('.bottom-nav [data-action="create"]');
-  await (await chooser).setFiles(path);
-}
-
 /** Picks a video and goes back from the editor, in which it opens. */
 async function add(page: Page, path: string): Promise<void> {
-  await pick(page, path);
+  await pickVideo(page, path);
   await page.click('#editor [data-edit="close"]');
   await page.waitForSelector('#editor', { state: 'hidden' });
 }
@@ -60,7 +54,7 @@ test('a long video is kept over a reload without ever being read, and gone after
     FileReader.prototype.readAsArrayBuffer = refuse;
   });
   const page = await openStudio(device);
-  await pick(page, fileOf('겨울 바다에서 배운 것.final.MOV', size));
+  await pickVideo(page, fileOf('겨울 바다에서 배운 것.final.MOV', size));
   await page.waitForSelector('.card', { timeout: 60_000 });
   await page.reload();
   expect(await titles(page)).toEqual(['겨울 바다에서 배운 것.final']);
@@ -79,7 +73,7 @@ test.each([
   ['huge.mp4', 2 * 1024 ** 3 + 1, '2GB 이하의 영상을 선택해주세요.'],
 ])('%s is refused with its sentence', async (name, bytes, sentence) => {
   const page = await openStudio(await newVisitor());
-  await pick(page, fileOf(name, bytes));
+  await pickVideo(page, fileOf(name, bytes));
   await expect.poll(() => toast(page)).toBe(sentence);
   expect(await titles(page)).toEqual([]);
 });
@@ -98,7 +92,7 @@ test('a full store says so and keeps neither half of a project', async () => {
   const { origin } = new URL(page.url());
   await devtools.send('Storage.overrideQuotaForOrigin', { origin, quotaSize: 10_000_000 });
   await add(page, fileOf('first.mp4', 1000));
-  await pick(page, fileOf('too-much.mp4', 50_000_000));
+  await pickVideo(page, fileOf('too-much.mp4', 50_000_000));
   await expect.poll(() => toast(page)).toBe('파일을 저장할 수 없어요. 브라우저 저장 공간을 확인해주세요.');
   await devtools.send('Storage.overrideQuotaForOrigin', { origin });
 
@@ -114,7 +108,7 @@ test('a full store says so and keeps neither half of a project', async () => {
       }
     }
   });
-  await pick(page, fileOf('second.mp4', 1000));
+  await pickVideo(page, fileOf('second.mp4', 1000));
   await expect
     .poll(() => toast(page))
     .toBe('기기 저장 공간이 부족하거나 저장 권한이 없어요. 공간을 확보하고 다시 시도해주세요.');
@@ -125,11 +119,11 @@ test('a full store says so and keeps neither half of a project', async () => {
 test('two windows never lose each other’s projects', async () => {
   const visitor = await newVisitor();
   const [one, two] = await Promise.all([openStudio(visitor), openStudio(visitor)]);
-  await pick(one, fileOf('one.mp4', 10));
+  await pickVideo(one, fileOf('one.mp4', 10));
   await one.waitForSelector('.card');
   await expect.poll(() => titles(two)).toEqual(['one']);
   expect(await toast(two)).toBe('다른 창에서 바뀐 프로젝트를 불러왔어요.');
-  await pick(two, fileOf('two.mp4', 10));
+  await pickVideo(two, fileOf('two.mp4', 10));
   await expect.poll(() => titles(one)).toEqual(['two', 'one']);
 });
 

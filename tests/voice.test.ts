@@ -1,7 +1,7 @@
 import { expect, onTestFinished, test } from 'vitest';
 import { startServer } from '../simulator/server/server.mjs';
 import { studioServer } from '../simulator/server/studio';
-import { newVisitor, openStudio } from './app';
+import { newVisitor, openStudio, pickVideo } from './app';
 
 test('the studio server speaks a caption, and what it said once is not asked again', async () => {
   const studio = studioServer();
@@ -10,9 +10,7 @@ test('the studio server speaks a caption, and what it said once is not asked aga
   const page = await openStudio(await newVisitor());
   await page.evaluate(address => localStorage.setItem('kovimbra-catalog-server-v1', address), server.url);
 
-  const chooser = page.waitForEvent('filechooser');
-  await page.click('.bottom-nav [data-action="create"]');
-  await (await chooser).setFiles('public/assets/sample.mp4');
+  await pickVideo(page, 'public/assets/sample.mp4');
   await page.click('#editor [data-tab="caption"]');
   await page.fill('#edit-caption', '오늘의 가장 멋진 장면을 함께 봐요');
   const voice = page.locator('#editor [data-edit="dubbing"]');

@@ -33,7 +33,7 @@ test('a recorded short speaks in each of its segments, and its source is silent'
     },
   );
   await prepareDubbing(project, { generate: testEngine() });
-  const source = await (await fetch(new URL('../editor/flash-and-beep.webm', import.meta.url))).blob();
+  const source = await (await fetch(new URL('../editor/fade-and-beep.webm', import.meta.url))).blob();
   const { blob } = await renderVideo(source, project, { sound: recordingSound });
   // Each segment begins with its sentence of 1.2 s; the source would beep half a second into each of its own.
   const loud = await loudTenths(blob);

@@ -88,14 +88,13 @@ export function showCards(editor: EditorState): void {
 
 /** A change that one step of undo takes back; part of the step that is under way, if there is one. */
 export function trimStep(editor: EditorState, change: () => void): void {
-  if (editor.trimBefore) {
-    change();
-    return;
-  }
-  editor.beginTrimEdit();
+  const isPart = editor.trimBefore !== undefined;
+  if (!isPart) editor.beginTrimEdit();
   try {
     change();
+    // A project without subtitles goes back to none.
+    if (editor.trimBefore && editor.p.subtitleCues) editor.trimBefore.subtitleCues ??= [];
   } finally {
-    editor.finishTrimEdit();
+    if (!isPart) editor.finishTrimEdit();
   }
 }

@@ -1,11 +1,12 @@
 import { expect, test, vi } from 'vitest';
+import { captionVisualAtTime } from '../language/captions';
 import type { Recommendation } from '../model/recommendation';
 import type { TranscriptSegment } from '../model/transcript';
 import { setMarkup } from '../shared/html';
 import { cardToClip } from './apply-card';
 import { cardCallbacks } from './card-callbacks';
 import type { Editable } from './context';
-import { copyTargets } from './copy-targets';
+import { copyTargets, showCopyTarget } from './copy-targets';
 import { recommendations } from './rec-state';
 import type { EditorState } from './state';
 import { testEditor } from './testing';
@@ -140,6 +141,38 @@ test.each<[wanted: EditorState['activeCopyTarget'], ticked: number[], resolved: 
   const tabs = [...host.querySelectorAll<HTMLElement>('[role=tab]')];
   expect(tabs).toHaveLength(count);
   expect(tabs.find(tab => tab.ariaSelected === 'true')?.dataset.copyTarget).toBe(resolved);
+});
+
+test('the texts that are written are those that the stage shows', () => {
+  const segment = (start: number, headline: string) => ({
+    recIndex: 0,
+    label: headline,
+    start,
+    end: start + 5,
+    headline,
+    reinterpretationNote: '',
+  });
+  const segmentCopy = [segment(30, '첫 부분'), segment(40, '둘째 부분')];
+  // A clip that was combined from cards of its own, in a source for which others were found since.
+  const editor = openCards({}, { segmentCopy });
+  const shown = () => captionVisualAtTime(editor.p, editor.p.start).headline;
+  showCopyTarget(editor);
+  expect([editor.activeCopySnapshot().headline, shown()]).toEqual(['첫 부분', '첫 부분']);
+  editor.applyCopyPatchToActiveTarget({ headline: '새 제목' });
+  expect(shown()).toBe('새 제목');
+
+  editor.activeCopyTarget = 'seg:1';
+  showCopyTarget(editor);
+  expect(editor.seekStage).toHaveBeenLastCalledWith(40);
+  editor.p.segmentCopyMode = 'shared';
+  editor.p.headline = '함께 쓰는 제목';
+  showCopyTarget(editor);
+  expect([editor.activeCopySnapshot().headline, shown()]).toEqual(['함께 쓰는 제목', '함께 쓰는 제목']);
+
+  // Ticked cards that are gone take the texts of their segments along.
+  const other = openCards({ selectedWaveRecs: [0, 1] }, { segmentCopy });
+  other.refreshRecommendations(1);
+  expect(other.p.segmentCopy).toBeUndefined();
 });
 
 test('a text goes to its card, and to the clip when the card is the only ticked one', () => {

@@ -1,3 +1,4 @@
+import { activeSegmentCopyAtTime } from '../language/captions';
 import { captionPreset } from '../model/caption-presets';
 import type { Recommendation } from '../model/recommendation';
 import { html, type Markup } from '../shared/html';
@@ -5,6 +6,7 @@ import { cardClip } from './card-clip';
 import { copyItems, fillCard, segmentCopyOf, writeCommentary } from './card-copy';
 import { chooseCard, joinTickedCards, loneCard, showCards, tickedCards, trimStep } from './card-list';
 import type { Editable } from './context';
+import { stageTime } from './stage-data';
 import type { CopyPatch, CopySnapshot, CopyTarget, CopyTargetId, EditorClick, EditorState } from './state';
 import './copy-targets.css';
 
@@ -47,8 +49,41 @@ export function copyTargets(editor: EditorState): CopyTargets {
 }
 
 export const copyTargetClicks: EditorClick[] = [
-  { attribute: 'data-copy-target', run: (editor, target) => editor.selectCopyTarget(target as CopyTargetId) },
+  {
+    attribute: 'data-copy-target',
+    run(editor, target) {
+      const { p } = editor;
+      // What is written on is also what shows.
+      if (segmentsOf(p).length) p.segmentCopyMode = target === 'shared' ? 'shared' : 'per-segment';
+      editor.selectCopyTarget(target as CopyTargetId);
+      showCards(editor);
+    },
+  },
 ];
+
+/** Those of a combined clip. */
+const segmentsOf = ({ segmentCopy = [] }: Editable) => (segmentCopy.length > 1 ? segmentCopy : []);
+
+/** The clip was combined from other cards than those there are now: its segments have texts of their own. */
+function hasOwnSegments(editor: EditorState): boolean {
+  return segmentsOf(editor.p).length > 0 && tickedCards(editor).length < 2;
+}
+
+/** Brings the stage to the segment whose texts are being written, so that typing shows. */
+export function showCopyTarget(editor: EditorState): void {
+  const { p } = editor;
+  const { kind, index } = editor.resolveActiveCopyTarget();
+  const shown = activeSegmentCopyAtTime(p, stageTime(editor));
+  const segments = segmentsOf(p);
+  if (!segments.length) return;
+  if (!shown) {
+    editor.activeCopyTarget = 'shared';
+    return;
+  }
+  const own = kind === 'rec' ? segments.find(({ recIndex }) => recIndex === index) : segments[index];
+  if (!own) editor.activeCopyTarget = hasOwnSegments(editor) ? `seg:${shown.index}` : `rec:${shown.recIndex}`;
+  else if (own.start !== shown.start) editor.seekStage(own.start);
+}
 
 /** A target that is gone gives way to the next best one. */
 function resolveTarget(editor: EditorState): CopyTarget {
@@ -64,26 +99,24 @@ function resolveTarget(editor: EditorState): CopyTarget {
 }
 
 function defaultTarget(editor: EditorState): CopyTargetId {
-  if (editor.waveRecommendations.length < 2) return editor.p.segmentCopyMode === 'shared' ? 'shared' : 'seg:0';
+  if (hasOwnSegments(editor)) return editor.p.segmentCopyMode === 'shared' ? 'shared' : 'seg:0';
   const card = loneCard(editor);
   return card < 0 ? 'shared' : `rec:${card}`;
 }
 
-/** Cards go before segments, which are only what an earlier session left of them. */
 function targetAt(editor: EditorState, target: CopyTargetId): CopyTarget | undefined {
-  const { p, waveRecommendations } = editor;
-  const hasCards = waveRecommendations.length > 1;
+  const { p, waveRecommendations: cards } = editor;
   if (target === 'shared') {
-    const isOffered = !hasCards || tickedCards(editor).length > 1;
-    return isOffered ? { kind: 'shared', index: -1, label: '합본 공통', item: p } : undefined;
+    const isShown = hasOwnSegments(editor) ? p.segmentCopyMode === 'shared' : tickedCards(editor).length > 1;
+    return cards.length < 2 || isShown ? { kind: 'shared', index: -1, label: '합본 공통', item: p } : undefined;
   }
   const [kind, place] = target.split(':');
   const index = Number(place);
-  if (hasCards) {
-    const item = kind === 'rec' ? waveRecommendations[index] : undefined;
-    return item && { kind: 'rec', index, label: item.label, item };
+  if (kind === 'rec') {
+    const item = cards.length > 1 ? cards[index] : undefined;
+    return item && { kind, index, label: item.label, item };
   }
-  const item = kind === 'seg' ? p.segmentCopy?.[index] : undefined;
+  const item = hasOwnSegments(editor) ? p.segmentCopy?.[index] : undefined;
   return item && { kind: 'seg', index, label: item.label || `추천 ${index + 1}`, item };
 }
 
@@ -105,7 +138,7 @@ function snapshot(editor: EditorState, shown: Editable): CopySnapshot {
 function tabs(editor: EditorState): Markup {
   const target = resolveTarget(editor);
   if (!target.label) return html``;
-  const hasCards = editor.waveRecommendations.length > 1;
+  const hasCards = target.kind === 'rec' || !hasOwnSegments(editor);
   const [kind, items] = hasCards
     ? (['rec', editor.waveRecommendations] as const)
     : (['seg', editor.p.segmentCopy ?? []] as const);

@@ -65,6 +65,9 @@ test('typing a headline leaves range, cuts and translation alone', () => {
 
 test('a typed range is one undoable step, and one that can not be taken keeps the old one', () => {
   const editor = openSheet({ start: 12.34, end: 40, cuts: [{ start: 13, end: 14 }] });
+  type(editor, 'start', '');
+  type(editor, 'start', '12.3');
+  expect(editor.beginTrimEdit).not.toHaveBeenCalled();
   type(editor, 'end', '12.5');
   type(editor, 'caption', '파도');
   expect(editor.p).toMatchObject({ start: 12.34, end: 40, caption: '파도' });
@@ -92,7 +95,8 @@ test('saving shows how far it is, and a failure stays on the sheet', async () =>
   });
   await press(editor, '[data-edit="save-export"]');
   expect(status?.dataset.state).toBe('error');
-  expect(status?.textContent).toBe('저장 공간을 확인하고 다시 시도해주세요.');
+  // The file itself went to the creator.
+  expect(status?.textContent).toContain('다운로드를 시작했어요');
   full.mockRestore();
 
   const save = press(editor, '[data-edit="save-export"]');

@@ -3,6 +3,7 @@ import { buildReinterpretationNote } from '../copy/commentary';
 import { html, type Markup } from '../shared/html';
 import { messageOf } from '../shared/text';
 import { clamp } from '../timeline/times';
+import { trimStep } from './card-list';
 import type { RightsChange, RightsCheck, SourceMeta } from './rights-check';
 import type { EditorClick, EditorState } from './state';
 import { openVoiceDialog } from './voice-dialog';
@@ -33,9 +34,7 @@ export function rightsPanel(editor: EditorState): Markup | undefined {
  */
 async function takeChange(editor: EditorState, { patch, notice }: RightsChange, next = ''): Promise<void> {
   if (Object.keys(patch).length) {
-    editor.beginTrimEdit();
-    Object.assign(editor.p, patch);
-    editor.finishTrimEdit();
+    trimStep(editor, () => Object.assign(editor.p, patch));
     editor.syncStageAudio();
     editor.refreshExportResult();
     editor.renderControls();

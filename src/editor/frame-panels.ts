@@ -48,6 +48,7 @@ export function ratioPanel({ p, context, isYoutube }: EditorState): Markup {
           </button>`,
       )}
     </div>
+    ${only && html`<p class="help">${context.fixedRatio ? '이 장면은' : '이 디자인은'} ${only} 비율로만 만들 수 있어요.</p>`}
     ${
       !isYoutube &&
       html`

@@ -58,14 +58,15 @@ test.each([
 });
 
 test('ranges that are too long together become shorts of their own', async () => {
-  const manualSelections = [range(0, 31, { clockMode: 'center' }), range(100, 131)];
+  const subtitleCues = [line(0, 5), line(40, 45)];
+  const manualSelections = [range(0, 31, { clockMode: 'center', subtitleCues }), range(100, 131)];
   const { editor, clips } = leaving({ manualSelections }, {}, { clockMode: 'between' });
   await editor.generateFromManualSelections({ combine: true });
   expect(editor.toast).toHaveBeenCalledWith(expect.stringContaining('총 길이가 62.0초'));
   expect(editor.close).not.toHaveBeenCalled();
   await editor.generateFromManualSelections();
   expect(clips()).toMatchObject([
-    { end: 31, clockMode: 'between' },
+    { end: 31, clockMode: 'between', subtitleCues: [line(0, 5)] },
     { end: 131, clockMode: 'between' },
   ]);
 });

@@ -72,8 +72,15 @@ function marksOf({ p }: EditorState): ClipMarks {
 
 function separateRanges(editor: EditorState, ranges: ManualSelection[]): EditingFields[] {
   const marks = marksOf(editor);
-  return ranges.map(range => ({ ...manualClipSelection(range, editor.duration), ...marks }));
+  return ranges.map(range => ({
+    ...manualClipSelection(range, editor.duration),
+    subtitleCues: range.subtitleCues && linesOf(range),
+    ...marks,
+  }));
 }
+
+/** A collected range knows more lines than it plays. */
+const linesOf = (range: ManualSelection) => linesHeard(range.subtitleCues ?? [], keptSegments(range));
 
 function combinedRanges(editor: EditorState, ranges: ManualSelection[]): EditingFields {
   const { p, duration, editorTranscript, waveRecKind } = editor;
@@ -85,7 +92,7 @@ function combinedRanges(editor: EditorState, ranges: ManualSelection[]): Editing
       `담은 구간 총 길이가 ${total.toFixed(1)}초예요. 1개 쇼츠 합본은 최대 60초까지 가능하니 구간을 줄이거나 [각각 만들기]를 눌러주세요.`,
     );
   }
-  const own = ranges.flatMap(({ subtitleCues = [] }) => subtitleCues);
+  const own = ranges.flatMap(linesOf);
   const spoken = editorTranscript ? cleanTranscriptCues(editorTranscript, waveRecKind) : (p.subtitleCues ?? []);
   const subtitleCues = withoutTwins(own.length ? own : linesHeard(spoken, pieces));
   const autoSubtitles = subtitleCues.length > 0 || p.autoSubtitles;
@@ -201,7 +208,9 @@ async function handOver(editor: EditorState, clips: EditingFields[]): Promise<vo
     await editor.close();
     return;
   }
-  if (!context.onManualBatch && !context.openShortsBatch) return;
+  if (!context.onManualBatch && !context.openShortsBatch) {
+    throw new Error('지금은 쇼츠를 하나씩 만들 수 있어요. 구간을 하나만 선택하고 [영상 만들기]를 눌러주세요.');
+  }
 
   const source = await editor.readSource();
   const place = {

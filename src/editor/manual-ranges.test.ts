@@ -53,16 +53,17 @@ test('a range that is opened brings nothing of the one before', () => {
   expect(editor.manualSelections[0]).toMatchObject({ headline: '바꾼 제목', blurBoxes });
 });
 
-test('subtitles outside a collected range stay with the project while it is edited', () => {
+test('a range that was drawn in has its subtitles when it is drawn out again, also after another was edited', () => {
   const subtitleCues = [
     { start: 0, end: 4, text: '하나' },
     { start: 5, end: 9, text: '둘' },
   ];
-  const editor = collecting([collected(0, 10, { subtitleCues, autoSubtitles: true })], 0);
+  const editor = collecting([collected(0, 10, { subtitleCues, autoSubtitles: true }), collected(20, 30)], 0);
   editor.p.end = 4;
-  editor.syncActiveSelection();
-  expect(editor.manualSelections[0]?.subtitleCues).toHaveLength(1);
-  expect(editor.p.subtitleCues).toEqual(subtitleCues);
+  editor.selectManualRange(1);
+  expect(editor.p.subtitleCues).toBeUndefined();
+  editor.selectManualRange(0);
+  expect([editor.p.end, editor.p.subtitleCues]).toEqual([4, subtitleCues]);
 });
 
 test('a range that is too long is neither stored nor left behind', () => {
@@ -99,10 +100,13 @@ test('the only range leaves nothing to make until it is back', () => {
 });
 
 test('a range that was not collected is not lost when another is opened', () => {
-  const editor = collecting([collected(0, 10)], -1, { start: 70, end: 80 });
+  const loose = { start: 70, end: 80, headline: '내 제목', videoScale: 1.2 };
+  const editor = collecting([collected(0, 10)], -1, loose);
   editor.selectManualRange(0);
+  expect(editor.p.headline).toBeUndefined();
   editor.restoreTrimEdit('undo');
-  expect([editor.p.start, editor.p.end, editor.activeManualIndex]).toEqual([70, 80, -1]);
+  expect(editor.p).toMatchObject(loose);
+  expect(editor.activeManualIndex).toBe(-1);
   expect(timesOf(editor.manualSelections)).toEqual([[0, 10]]);
 });
 

@@ -53,13 +53,15 @@ function attempt(editor: EditorState, action: () => void, { needsRange = true } 
   }
 }
 
-const signatureOf = ({ p, duration }: EditorState) => JSON.stringify(manualClipSelection(p, duration));
-
-/** The present range as one to be collected. Fails with a sentence. */
+/**
+ * The present range as one to be collected. It has the lines beside it too, and those of what was cut out: it may grow
+ * again. Fails with a sentence.
+ */
 function currentRange(editor: EditorState): EditingFields {
+  const { subtitleCues } = editor.p;
   const range = manualClipSelection(editor.p, editor.duration);
-  if (!range.autoSubtitles) return range;
-  return { ...range, subtitleCues: linesHeard(range.subtitleCues ?? spokenLines(editor), keptSegments(range)) };
+  if (subtitleCues) return { ...range, subtitleCues: structuredClone(subtitleCues) };
+  return range.autoSubtitles ? { ...range, subtitleCues: linesHeard(spokenLines(editor), keptSegments(range)) } : range;
 }
 
 const spokenLines = ({ editorTranscript, context, waveRecKind }: EditorState) =>
@@ -71,14 +73,11 @@ function writeBack(editor: EditorState): string | undefined {
   // A source that fails later on takes nothing of what was done before.
   if (!editor.wasReady || !stored) return undefined;
   try {
-    const signature = signatureOf(editor);
-    if (signature === editor.activeSelectionSignature) return undefined;
     const { selectionId } = stored;
-    setRanges(editor, manualSelections.toSpliced(index, 1, { ...currentRange(editor), selectionId }));
-    editor.activeSelectionSignature = signature;
+    const range = { ...currentRange(editor), selectionId };
+    if (JSON.stringify(range) !== JSON.stringify(stored)) setRanges(editor, manualSelections.with(index, range));
     return undefined;
   } catch (error) {
-    editor.activeSelectionSignature = undefined;
     return messageOf(error, '담은 구간에 이번 변경을 담지 못했어요.');
   }
 }
@@ -94,12 +93,13 @@ function open(editor: EditorState, index: number): void {
   const { p, duration, manualSelections } = editor;
   const range = manualSelections[index];
   if (!range) return;
-  // The project knows more of the range that it edits already: the lines beside it.
-  if (index !== editor.activeManualIndex) Object.assign(p, fieldsOfRange(manualClipSelection(range, duration)));
+  if (index !== editor.activeManualIndex) {
+    const { subtitleCues } = range;
+    Object.assign(p, fieldsOfRange({ ...manualClipSelection(range, duration), subtitleCues }));
+  }
   p.manualSelectionId = range.selectionId;
   p.manualRangesEmpty = undefined;
   editor.activeManualIndex = index;
-  editor.activeSelectionSignature = signatureOf(editor);
   editor.waveView = viewOf(range, editor.trimmer?.getView() ?? editor.waveView, duration);
   editor.trimmer?.destroy();
   editor.trimmer = undefined;
@@ -115,10 +115,13 @@ function viewOf({ start, end }: TimeSpan, view: TimeSpan | undefined, duration: 
   return trimViewport(duration, middle, Math.min(300, view.end - view.start));
 }
 
-/** A range that isn't collected would be gone: its times, cuts and lines stay in the history. */
+/** A range that isn't collected would be gone: one step of undo brings it back. */
 function openInstead(editor: EditorState, index: number): void {
   const isCollected = editor.activeManualIndex >= 0 || editor.p.manualRangesEmpty;
-  if (!isCollected) editor.beginTrimEdit();
+  if (!isCollected) {
+    editor.beginTrimEdit();
+    editor.looseRange = fieldsOfRange(editor.p);
+  }
   try {
     open(editor, index);
   } finally {

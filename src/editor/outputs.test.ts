@@ -78,6 +78,16 @@ test('a receipt that could not be stored is stored later, without a second file'
   expect(editorSaveNeedsRecording(steps.output.id)).toBe(false);
 });
 
+test('a store without room keeps no file from being written', async () => {
+  const steps = saveSteps(outputOf('a'));
+  steps.persist.mockRejectedValue(new Error('full'));
+  expect(await saveEditorOutput(steps)).toMatchObject({
+    saved: false,
+    message: expect.stringContaining('파일은 저장됐어요'),
+  });
+  expect(steps.write).toHaveBeenCalledOnce();
+});
+
 test('after a restart a save goes on where it stood', async () => {
   const written = saveSteps(outputOf('a', { saved: true }));
   expect(await saveEditorOutput(written)).toMatchObject({ saved: true, output: { linked: true } });

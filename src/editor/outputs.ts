@@ -109,7 +109,8 @@ async function saveDurably({ output, persist, write, link }: EditorSaveSteps): P
     if (!record.saved) {
       // With the same id the device doesn't write a second file.
       record = { ...record, exportRequestId: record.exportRequestId || crypto.randomUUID() };
-      await persist(record);
+      // A full device can still give the file away.
+      await persist(record).catch(() => undefined);
       const { blob, name, exportRequestId: requestId } = record;
       const { persisted, media, message } = await write(blob, name, { details: true, requestId });
       if (!persisted) throw new Error(message);

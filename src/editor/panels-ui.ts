@@ -2,6 +2,7 @@ import type { Markup } from '../shared/html';
 import { patchMarkup } from '../shared/patch';
 import { captionPanel } from './caption-panel';
 import type { EditorTab } from './context';
+import { showCopyTarget } from './copy-targets';
 import { ratioPanel, stylePanel } from './frame-panels';
 import type { EditorState } from './state';
 import { textPanel } from './text-panel';
@@ -38,6 +39,7 @@ function renderControls(editor: EditorState): void {
   for (const name of STAGE_CLASSES) dialog.classList.toggle(`${name}-adjusting`, name === tab);
 
   const panel = panelOf(area, tab);
+  if (tab === 'caption' && !panel.hasChildNodes()) showCopyTarget(editor);
   const opened = panel.querySelectorAll<HTMLDetailsElement>('details[open]');
   patchMarkup(panel, panels[tab](editor));
   for (const details of opened) details.open = true;

@@ -153,6 +153,8 @@ function boundOf(editor: EditorState, key: Bound): number {
 
 function takeRange(editor: EditorState): boolean {
   const { p } = editor;
+  // An emptied field is about to be typed in, and doesn't mean the source's first second.
+  if (fieldOf(editor, 'start')?.value === '') return false;
   const start = boundOf(editor, 'start');
   const end = boundOf(editor, 'end');
   if (start === p.start && end === p.end) return true;

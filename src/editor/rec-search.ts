@@ -13,7 +13,7 @@ import {
   selectRecommendedSegments,
 } from '../trimmer/waveform-recommendations';
 import { takeHeadline } from './card-clip';
-import { chooseCard, isEditedCard, showCards, tickedCards } from './card-list';
+import { chooseCard, isEditedCard, joinTickedCards, showCards, tickedCards } from './card-list';
 import { setSubtitles } from './clip-edits';
 import { cleanTranscriptCues, fullSpanTranscript } from './rec-cues';
 import type { EditorState } from './state';
@@ -91,6 +91,8 @@ function takeCards(editor: EditorState, cards: Recommendation[], status: string)
   // The places have changed: the texts to write on are those of the ticked card again.
   editor.activeCopyTarget = 'shared';
   editor.ensureAllWaveRecCopies();
+  // Texts of segments that were ticked go with their ticks; those of a clip that was combined earlier are its own.
+  if (ticked.length > 1) joinTickedCards(editor);
 }
 
 const isOwnCard = (card: Recommendation): boolean =>
@@ -123,7 +125,8 @@ function isOpenToCards(editor: EditorState, isShaped: boolean): boolean {
   const { p, waveRecommendations, history, manualSelections } = editor;
   const isBusy = editor.exporting || editor.analyzing || editor.subtitleTranslating || editor.trimBefore;
   const isTouched = isShaped || history.past.length || manualSelections.length || p.cuts?.length;
-  const isWritten = p._globalHeadlineEdited || p._subtitlesUserEdited;
+  // Timed subtitles are off on purpose when a caption was typed.
+  const isWritten = p._globalHeadlineEdited || p._subtitlesUserEdited || p.autoSubtitles === false;
   return !(isBusy || isTouched || isWritten || waveRecommendations.some(isOwnCard));
 }
 
@@ -162,7 +165,7 @@ export function takeCaptions(editor: EditorState, { segments }: VideoCaptions): 
     }
   }
   showCards(editor);
-  if (editor.transcriptView) editor.renderControls();
+  if (editor.transcriptView || editor.tab !== 'trim') editor.renderControls();
   editor.updateVisual();
   editor.updatePlayback();
 }

@@ -33,13 +33,13 @@ async function store(editor: EditorState): Promise<string | undefined> {
 }
 
 /**
- * Stores what is done until now, because the app may end without a word. A failure waits for the next close, which tries
- * again and tells of it. A clip of a batch job belongs to that job's screen.
+ * Stores what is done until now, because the app may end without a word. Fails as `save` does. A clip of a batch job
+ * belongs to that job's screen.
  */
-export function storeUnasked(editor: EditorState): void {
+export async function storeUnasked(editor: EditorState): Promise<void> {
   const { exportOwner, closing, abort } = editor;
   if (exportOwner.kind !== 'project' || closing || abort.signal.aborted || !hasChanges(editor)) return;
-  store(editor).catch(() => undefined);
+  await store(editor);
 }
 
 /** What was opened and left alone before its source was known isn't stored. */

@@ -163,6 +163,19 @@ test('an app that goes out of sight stores its own project, but not the clip of 
   expect(clip.save).not.toHaveBeenCalled();
 });
 
+test('a full store is told while the creator works, once', async () => {
+  const context = contextWith({ save: () => Promise.reject(new Error('기기 저장 공간이 부족해요.')) });
+  await openChanged(context);
+  const touch = async (saves: number) => {
+    dialog()?.dispatchEvent(new Event('pointerup'));
+    await expect.poll(() => context.save.mock.calls.length).toBe(saves);
+  };
+  await touch(1);
+  await expect.poll(() => vi.mocked(context.toast).mock.calls).toEqual([['기기 저장 공간이 부족해요.']]);
+  await touch(2);
+  expect(context.toast).toHaveBeenCalledOnce();
+});
+
 test('a source that fails keeps what was changed', async () => {
   const closeWith = async (wasReady: boolean, title: string) => {
     const editor = testEditor({}, { ready: false, wasReady, lastSaved: undefined });

@@ -184,10 +184,22 @@ const REST = 300;
 function storeAtRest(editor: EditorState): void {
   const { dialog, on, abort } = editor;
   let rest: ReturnType<typeof setTimeout> | undefined;
+  let hasFailed = false;
+  const store = async () => {
+    // A finger on the range isn't done yet, and an export has stored what it records.
+    if (editor.trimBefore || editor.exporting) return;
+    try {
+      await storeUnasked(editor);
+      hasFailed = false;
+    } catch (error) {
+      // Told once: who goes on regardless isn't to be disturbed at every touch.
+      if (!hasFailed && !abort.signal.aborted) editor.toast(messageOf(error, '작업을 보관하지 못했어요.'));
+      hasFailed = true;
+    }
+  };
   const wait = () => {
     clearTimeout(rest);
-    // A finger on the range isn't done yet, and an export has stored what it records.
-    rest = setTimeout(() => editor.trimBefore || editor.exporting || storeUnasked(editor), REST);
+    rest = setTimeout(store, REST);
   };
   for (const act of ['pointerup', 'click', 'input', 'keyup'] as const) on(dialog, act, wait);
   abort.signal.addEventListener('abort', () => clearTimeout(rest));
@@ -195,6 +207,8 @@ function storeAtRest(editor: EditorState): void {
 
 /** The app may never come back. */
 function leavePage(editor: EditorState): void {
+  // A line that is being corrected is taken when its field is left.
+  editor.endTyping();
   editor.rangePreview?.stop();
   editor.video?.pause();
   editor.q<HTMLVideoElement>('.export-result-video')?.pause();
@@ -202,7 +216,8 @@ function leavePage(editor: EditorState): void {
     editor.cancelExport();
     editor.toast('내보내기가 중단됐어요. 앱을 화면에 열어둔 상태에서 다시 시작해주세요.');
   }
-  storeUnasked(editor);
+  // The next touch or the close tries again, and tells of it.
+  storeUnasked(editor).catch(() => undefined);
 }
 
 /** What the creator can do without for a moment. */

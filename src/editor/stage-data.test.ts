@@ -39,7 +39,7 @@ test('playing goes on in the kept time', () => {
     [0, 5],
     [6, 6],
     [9, 12],
-    [14.98, 5],
+    [14.9, 5],
   ] as const) {
     expect(startOfPlayback(cuts, time), String(time)).toBe(start);
   }

@@ -21,10 +21,17 @@ export function videoScale({ videoScale: scale }: Pick<Project, 'videoScale'>): 
   return Math.round(100 * clamp(Number(scale) || 1, 0.5, 2.5)) / 100;
 }
 
+/** Seconds. An end that was moved is shown a tenth before it, and nobody wants to hear only that. */
+const NEARLY_OVER = 0.15;
+
 /** Where playing goes on: at `time` while that is kept, else at the next kept segment, and after the last at the first. */
 export function startOfPlayback(segments: readonly TimeSpan[], time: number): number {
-  const next = segments.find(({ end }) => end - 0.03 > time) ?? segments[0];
-  return next && !(next.start - 0.04 <= time && time < next.end - 0.03) ? next.start : time;
+  const [first] = segments;
+  const last = segments.at(-1);
+  if (!first || !last) return time;
+  if (time > last.end - NEARLY_OVER) return first.start;
+  const next = segments.find(({ end }) => end - 0.03 > time) ?? last;
+  return time < next.start - 0.04 ? next.start : time;
 }
 
 const transcriptOf = ({ editorTranscript, context }: EditorState): TranscriptSegment[] =>

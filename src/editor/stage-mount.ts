@@ -34,6 +34,7 @@ function mountVideo(editor: EditorState): void {
   editor.video = video;
   editor.syncStageAudio();
   hearPlayer(editor, video);
+  hearFailures(editor, video);
   hearBlurDrags(editor);
   editor.rangePreview = rangePreviewOn(editor, video);
   video.src = editor.source;
@@ -44,7 +45,6 @@ function hearPlayer(editor: EditorState, video: HTMLVideoElement): void {
   editor.on(video, 'loadeddata', () => {
     if (editor.p.kind === 'file' && !editor.p.poster) editor.makePoster();
   });
-  editor.on(video, 'error', editor.unsupported);
   editor.on(video, 'seeked', () => {
     if (editor.exporting) return;
     editor.renderBlurBoxes();
@@ -66,6 +66,26 @@ function hearPlayer(editor: EditorState, video: HTMLVideoElement): void {
     editor.stopSingleCuePlay({ pauseVideo: false });
     editor.syncStageAudio();
     editor.updatePlayback();
+  });
+}
+
+/**
+ * A damaged spot stops the player, and a phone takes the decoder from an app that was out of sight: the rest still plays.
+ * A player that fails before it has shown a picture again is given up.
+ */
+function hearFailures(editor: EditorState, video: HTMLVideoElement): void {
+  let hasPicture = false;
+  editor.on(video, 'seeked', () => {
+    hasPicture = true;
+  });
+  editor.on(video, 'error', () => {
+    if (!hasPicture || video.error?.code !== MediaError.MEDIA_ERR_DECODE) {
+      editor.unsupported();
+      return;
+    }
+    hasPicture = false;
+    editor.toast('이 부분을 재생하지 못해 원본을 다시 불러왔어요.');
+    video.load();
   });
 }
 

@@ -2,8 +2,8 @@ import { isNative, readYouTubeTranscript } from '../bridge/native-platform';
 import { cleanCue } from '../copy/cue-text';
 import { sourceLanguage } from '../language/language-policy';
 import type { Recommendation } from '../model/recommendation';
-import { manualClipSelection } from '../timeline/manual-clips';
 import { clamp, thousandth } from '../timeline/times';
+import { trimSnapshot } from '../timeline/trim-history';
 import { cleanTranscriptCues, sanitizeProjectCuts } from './rec-cues';
 import { LONG_SOURCE, takeFirstSubtitles } from './rec-search';
 import type { EditorState } from './state';
@@ -17,6 +17,11 @@ export function takeSource(editor: EditorState, video: HTMLVideoElement): void {
   const { duration } = video;
   if (!(Number.isFinite(duration) && duration > 0)) {
     editor.unsupported();
+    return;
+  }
+  // Loaded again after a failure: what was done since then stands.
+  if (editor.ready) {
+    video.currentTime = p.start;
     return;
   }
   editor.frame.style.setProperty('--picture', String(video.videoWidth / video.videoHeight || 16 / 9));
@@ -44,7 +49,7 @@ export function takeSource(editor: EditorState, video: HTMLVideoElement): void {
   sanitizeProjectCuts(p);
   editor.syncAutoReinterpretation();
   editor.syncProjectRecState();
-  editor.activeSelectionSignature = signatureOf(editor);
+  editor.trimAfter = trimSnapshot(p);
 
   video.currentTime = p.start;
   editor.q<HTMLInputElement>('#video-scrub')?.setAttribute('max', String(duration));
@@ -84,15 +89,6 @@ function takeSubtitles(editor: EditorState): void {
     takeFirstSubtitles(editor, cleanTranscriptCues(editor.editorTranscript, kind));
   } else if (!p._subtitlesUserEdited) {
     p.subtitleCues = p.subtitleCues.map(cue => cleanCue(cue, kind)).filter(({ words, text }) => words?.length || text);
-  }
-}
-
-/** Nothing for a range that is too long to be stored as a collected one: the creator shortens it first. */
-function signatureOf({ p, duration }: EditorState): string | undefined {
-  try {
-    return JSON.stringify(manualClipSelection(p, duration));
-  } catch {
-    return undefined;
   }
 }
 

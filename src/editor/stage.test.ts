@@ -100,10 +100,12 @@ test('the range is brought into the source, and one that is too long still opens
     expect(editor.p).toMatchObject(opened);
     editor.dialog.remove();
   }
-  const video = await openStage({}, { activeSelectionSignature: 'old' });
-  Object.assign(editor.p, { start: 0, end: 62 });
+  const video = await openStage();
+  Object.assign(editor.p, { start: 0, end: 62, headline: '' });
+  takeSource(editor, video);
+  expect(editor.p.end).toBe(62);
+  editor.ready = false;
   takeSource(editor, { ...video, duration: 100 });
-  expect(editor.activeSelectionSignature).toBeUndefined();
   expect(editor.renderControls).toHaveBeenCalled();
 });
 

@@ -4,11 +4,19 @@ import type { VideoCaptions } from '../bridge/plugins';
 import type { MusicPhraseMeta } from '../copy/music-phrase';
 import type { PictureArea } from '../model/blur-box';
 import type { EditorOutput, OutputOwner } from '../model/editor-output';
-import type { KeptSegment, ManualSelection, TimeSpan, TrimHistory, TrimSnapshot } from '../model/ranges';
+import type {
+  ClipTexts,
+  EditingFields,
+  KeptSegment,
+  ManualSelection,
+  TimeSpan,
+  TrimHistory,
+  TrimSnapshot,
+} from '../model/ranges';
 import type { CopyItem, MusicPhraseStyle, MusicSignals, Recommendation, RecommendKind } from '../model/recommendation';
 import type { SegmentCopyEntry } from '../model/segment-copy';
 import type { CustomBgmSummary } from '../model/sound';
-import type { TranscriptSegment } from '../model/transcript';
+import type { SubtitleCue, TranscriptSegment } from '../model/transcript';
 import type { MixDesk } from '../render/recording-mix';
 import type { Markup } from '../shared/html';
 import type { WaveformReader } from '../speech/waveform-reader';
@@ -181,7 +189,11 @@ export interface Trimming {
   /** The visible part of the waveform, across paints. */
   waveView?: TimeSpan;
   /** Present while a trim edit is under way. */
-  trimBefore?: TrimSnapshot;
+  trimBefore?: TrimSnapshot & { texts: ClipTexts };
+  /** How the last one left the clip. */
+  trimAfter?: TrimSnapshot;
+  /** Lines that the list of lines took out of the clip. They come back as the creator had made them. */
+  linesLeftOut?: SubtitleCue[];
   /** The creator moves the edges of the range in it: what the clip gains there is subtitled at its end. */
   edgesMoved?: boolean;
   history: TrimHistory;
@@ -191,8 +203,8 @@ export interface Trimming {
   manualSelections: ManualSelection[];
   /** The one that `p` edits; −1 for none. */
   activeManualIndex: number;
-  /** What was last written into it, as JSON text. */
-  activeSelectionSignature?: string;
+  /** What `p` was before a collected range was opened in its place. */
+  looseRange?: EditingFields;
 }
 
 export interface Recommending {

@@ -51,6 +51,7 @@ export function openSubtitleEditor(project: Project, options: SubtitleEditorOpti
   let rows = before;
   let view: SubtitleView = options.initialMode === 'full' ? 'full' : 'dialogue';
   let playing = -1;
+  let isWarned = false;
 
   const dialog = document.createElement('dialog');
   dialog.className = 'subtitle-edit-dialog';
@@ -130,6 +131,18 @@ export function openSubtitleEditor(project: Project, options: SubtitleEditorOpti
     onClose?.();
   }
 
+  /** Corrections that aren't applied go only with the second step back. */
+  function leave(): void {
+    const fields = dialog.querySelectorAll<HTMLInputElement | HTMLTextAreaElement>('input, textarea');
+    const isTyped = [...fields].some(({ value, defaultValue }) => value !== defaultValue);
+    if (isWarned || !(isTyped || isCorrected(rows, before))) {
+      close();
+      return;
+    }
+    isWarned = true;
+    tell('적용하지 않은 수정이 있어요. 한 번 더 닫으면 사라져요.', 'error');
+  }
+
   const presses: Record<string, (button: HTMLButtonElement) => unknown> = {
     hideRow({ dataset }) {
       collect();
@@ -146,7 +159,7 @@ export function openSubtitleEditor(project: Project, options: SubtitleEditorOpti
       part(`[data-subtitle-view="${view}"]`)?.focus();
     },
     copyAll,
-    closeSubtitles: close,
+    closeSubtitles: leave,
     resetSubtitles() {
       stopRow();
       rows = before;
@@ -177,7 +190,16 @@ export function openSubtitleEditor(project: Project, options: SubtitleEditorOpti
     'cancel',
     event => {
       event.preventDefault();
-      close();
+      leave();
+    },
+    { signal },
+  );
+  // The browser lets a page refuse only one step back in a row.
+  dialog.addEventListener('close', close, { signal });
+  dialog.addEventListener(
+    'input',
+    () => {
+      isWarned = false;
     },
     { signal },
   );
@@ -191,6 +213,14 @@ export function openSubtitleEditor(project: Project, options: SubtitleEditorOpti
 async function toClipboard(text: string): Promise<void> {
   const { writeClipboardText } = await import('../bridge/native-platform');
   await writeClipboardText(text, { maxLength: MAX_COPY_LENGTH });
+}
+
+/** Fields show thousandths of a second. */
+function isCorrected(rows: readonly SubtitleRow[], before: readonly SubtitleRow[]): boolean {
+  const [now, then] = [rows, before].map(list =>
+    JSON.stringify(list.map(({ start, end, text, hidden }) => [start.toFixed(3), end.toFixed(3), text, hidden])),
+  );
+  return now !== then;
 }
 
 const toggled = ({ hidden, ...row }: SubtitleRow): SubtitleRow => (hidden ? row : { ...row, hidden: true });

@@ -95,3 +95,18 @@ test('a step back closes the dialog once', () => {
   expect(event.defaultPrevented).toBe(true);
   expect([onClose.mock.calls.length, onStopRow.mock.calls.length]).toEqual([1, 1]);
 });
+
+test('corrections that aren’t applied go only with a second step back', () => {
+  const { dialog, press, field, status, onClose } = open();
+  const text = field('1번 대사 수정');
+  for (const typed of ['안녕', '안녕히']) {
+    text.value = typed;
+    text.dispatchEvent(new Event('input', { bubbles: true }));
+    press('닫기');
+    expect(status()).toBe('적용하지 않은 수정이 있어요. 한 번 더 닫으면 사라져요.');
+  }
+  press('전체 대사보기');
+  expect(field('전체 대사').value).toBe('안녕히 반가워요');
+  dialog?.dispatchEvent(new Event('cancel', { cancelable: true }));
+  expect(onClose).toHaveBeenCalledOnce();
+});

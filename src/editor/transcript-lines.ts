@@ -21,13 +21,13 @@ export function transcriptLines(editor: EditorState): TranscriptLine[] {
   if (!shown || !(card?._cuesEdited || p._subtitlesUserEdited || shown.some(isMade))) return spoken.map(mark);
 
   const own = ownLines(linesHeard(shown, kept), editor);
-  const wereCut = p.cuts?.length
-    ? cleanTranscriptCues(card?._origCues, kind)
-        .map(mark)
-        .filter(line => line.cutOut)
-    : [];
-  const others = spoken.filter(line => !isHeard(line, kept) && !isHeard(line, wereCut)).map(mark);
-  return [...wereCut, ...others, ...own.map(line => unbridged(line, own, spoken))].sort((a, b) => a.start - b.start);
+  const leftOut = cleanTranscriptCues(card?._origCues ?? editor.linesLeftOut, kind).filter(
+    line => !isHeard(line, kept),
+  );
+  const others = spoken.filter(line => !isHeard(line, [...kept, ...leftOut]));
+  return [...[...leftOut, ...others].map(mark), ...own.map(line => unbridged(line, own, spoken))].sort(
+    (a, b) => a.start - b.start,
+  );
 }
 
 /** More than recognised text with its times. */

@@ -2,7 +2,7 @@ import type { ClipRange, TimeSpan } from '../model/ranges';
 import type { SubtitleCue } from '../model/transcript';
 import { messageOf } from '../shared/text';
 import { validateClip } from '../timeline/clip-range';
-import { keptSeconds, keptSegments, linesHeard } from '../timeline/kept-time';
+import { isHeard, keptSeconds, keptSegments, linesHeard } from '../timeline/kept-time';
 import { clamp, overlapSeconds, SHORTEST_SECONDS, thousandth } from '../timeline/times';
 import { cutOutTrimRange, restoreCutOutRange } from '../timeline/trim-range';
 import { chooseCard, hideSubtitles, trimStep } from './card-list';
@@ -156,7 +156,10 @@ function reshape(editor: EditorState, clip: ClipRange, lines: TranscriptLine[]):
     // Cuts by hand aren't those that were made for the pauses.
     Object.assign(p, { start, end, cuts, autoSilence: undefined });
     sanitizeProjectCuts(p);
-    const heard = linesHeard(lines, keptSegments(p)).map(({ cutOut, ...line }) => line);
+    const kept = keptSegments(p);
+    const heard = linesHeard(lines, kept).map(({ cutOut, ...line }) => line);
+    const leftOut = (p.subtitleCues ?? []).filter(line => !isHeard(line, kept));
+    editor.linesLeftOut = [...leftOut, ...(editor.linesLeftOut ?? []).filter(line => !isHeard(line, leftOut))];
     if (p.autoSubtitles) setSubtitles(p, heard, waveRecKind);
     fitCards(cards, cards[editor.activeRecIndex()], p);
   });
@@ -184,8 +187,10 @@ function cutLine(editor: EditorState, lines: TranscriptLine[], line: TranscriptL
     end: Math.min(p.end, thousandth(line.end + pauseBeside(after - line.end, 0.25))),
   };
   const result = cutOutTrimRange(span, duration, kept);
-  p.autoSubtitles = true;
-  reshape(editor, result, lines);
+  trimStep(editor, () => {
+    p.autoSubtitles = true;
+    reshape(editor, result, lines);
+  });
   showClip(editor, span.end < p.end - 0.05 ? span.end : p.start);
   editor.toast(`대사와 해당 구간·목소리(${result.removedSeconds}초)를 함께 잘라냈어요.`);
 }

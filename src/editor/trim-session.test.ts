@@ -2,6 +2,7 @@ import { expect, test, vi } from 'vitest';
 import type { EditingFields, KeptSegment, ManualSelection } from '../model/ranges';
 import type { Recommendation } from '../model/recommendation';
 import { cardToClip } from './apply-card';
+import { trimStep } from './card-list';
 import type { Editable } from './context';
 import { manualRanges } from './manual-ranges';
 import type { EditorState } from './state';
@@ -94,11 +95,62 @@ test('undo brings back corrected subtitles, also in the card of the range', () =
   const project = { subtitleCues: corrected, autoSubtitles: true, _subtitlesUserEdited: true };
   const editor = trimming(project, { waveRecommendations: [card] });
   editor.keepCuesInCard();
-  edit(editor, 4, 10);
+  editor.beginTrimEdit();
+  editor.rangeCallbacks.onChange({ start: 4, end: 10 }, 4);
   editor.p.subtitleCues = corrected.slice(1);
+  editor.finishTrimEdit();
   for (const direction of ['undo', 'redo', 'undo'] as const) editor.restoreTrimEdit(direction);
   expect(editor.p.subtitleCues).toEqual(corrected);
   expect(card.cues).toEqual(corrected);
+});
+
+test('lines that were typed after a cut aren’t taken back with it', () => {
+  const typed = [cue(0, 10, '고친 줄')];
+  const editor = trimming({ subtitleCues: [cue(0, 10, '첫 줄')], autoSubtitles: true });
+  const state = () => [editor.p.end, editor.p.subtitleCues?.[0]?.text];
+  edit(editor, 0, 8);
+  editor.p.subtitleCues = typed;
+  editor.restoreTrimEdit('undo');
+  expect(state()).toEqual([8, '첫 줄']);
+  editor.restoreTrimEdit('redo');
+  expect(state()).toEqual([8, '고친 줄']);
+  edit(editor, 0, 6);
+  editor.restoreTrimEdit('undo');
+  expect(state()).toEqual([8, '고친 줄']);
+});
+
+test('a step that writes subtitles and texts is taken back whole; what was typed since stays', () => {
+  const before = {
+    headline: '내 제목',
+    caption: '내 자막',
+    reinterpretationNote: '내 해설',
+    reinterpretationEdited: true,
+  };
+  const editor = trimming(before);
+  trimStep(editor, () => {
+    const script = { headline: '대본 제목', caption: '', subtitleCues: [cue(0, 4, '해설')], autoSubtitles: true };
+    Object.assign(editor.p, script);
+  });
+  editor.p.reinterpretationNote = '새 해설';
+  editor.restoreTrimEdit('undo');
+  expect(editor.p).toMatchObject({
+    ...before,
+    reinterpretationNote: '새 해설',
+    subtitleCues: [],
+    autoSubtitles: false,
+  });
+  editor.restoreTrimEdit('redo');
+  expect(editor.p).toMatchObject({ headline: '대본 제목', subtitleCues: [{ text: '해설' }], autoSubtitles: true });
+});
+
+test('subtitles that came after a step reach over its range when it is taken back', () => {
+  const speech = [cue(0, 4, '하나'), cue(5, 9, '둘')];
+  const editor = trimming();
+  edit(editor, 0, 4);
+  Object.assign(editor, { editorTranscript: speech });
+  Object.assign(editor.p, { subtitleCues: speech.slice(0, 1), autoSubtitles: true });
+  editor.restoreTrimEdit('undo');
+  expect(editor.p.subtitleCues).toEqual(speech);
 });
 
 test.each([

@@ -1,8 +1,18 @@
 import type { KeptSegment, TimeSpan, TrimSnapshot } from '../model/ranges';
 import { keptSegments, linesHeard, segmentsInside } from '../timeline/kept-time';
-import { recordTrim, redoTrim, trimSnapshot, undoTrim } from '../timeline/trim-history';
+import {
+  clipTexts,
+  recordTrim,
+  redoTrim,
+  replacedTexts,
+  textsWhere,
+  trimSnapshot,
+  undoTrim,
+} from '../timeline/trim-history';
 import type { CutOutResult } from '../timeline/trim-range';
 import { cardOfClip } from '../trimmer/trimmer-state';
+import type { Speech } from '../trimmer/waveform-recommendations';
+import { loneCard, workOnCard } from './card-list';
 import { addLinesAtEdges, fieldsOfRange, fitCards, keptAfterMove, setSubtitles } from './clip-edits';
 import { recTranscriptCues, sanitizeProjectCuts } from './rec-cues';
 import type { EditorState } from './state';
@@ -30,27 +40,44 @@ export function trimSession(editor: EditorState): TrimSession {
 function begin(editor: EditorState): void {
   editor.rangePreview?.stop();
   if (editor.trimBefore) return;
-  editor.trimBefore = trimSnapshot(editor.p);
+  setHistory(editor, historyNow(editor));
+  editor.trimBefore = { ...trimSnapshot(editor.p), texts: clipTexts(editor.p) };
   editor.edgesMoved = false;
+}
+
+/** With the edit that is under way. Lines that were typed between two edits are a step too: undo takes them back alone. */
+function historyNow({ history, trimBefore, trimAfter, p }: EditorState): EditorState['history'] {
+  const now = trimSnapshot(p);
+  if (trimBefore) {
+    const { texts, ...before } = trimBefore;
+    return recordTrim(history, { ...before, texts: replacedTexts(texts, clipTexts(p)) }, now);
+  }
+  const hasTyped = trimAfter?.subtitleCues && isSame({ ...trimAfter, subtitleCues: now.subtitleCues }, now);
+  return hasTyped ? recordTrim(history, trimAfter, now) : history;
 }
 
 function finish(editor: EditorState): void {
   const { trimBefore: before, p, trimmer } = editor;
   if (!before) return;
-  editor.trimBefore = undefined;
-  const speech = editor.editorTranscript ?? editor.context.transcript ?? [];
   // A card or a collected range that was chosen has the lines that the creator left it.
-  if (editor.edgesMoved) addLinesAtEdges(p, before, speech, editor.waveRecKind);
-  setHistory(editor, recordTrim(editor.history, before, trimSnapshot(p)));
+  if (editor.edgesMoved) addLinesAtEdges(p, before, speechOf(editor), editor.waveRecKind);
+  setHistory(editor, historyNow(editor));
+  editor.trimBefore = undefined;
+  editor.trimAfter = trimSnapshot(p);
   // While a range is dragged, the trimmer takes its cuts as unchanged.
   if (before.cuts && !isSame(segmentsInside(before.cuts, p), p.cuts ?? [])) {
     trimmer?.setRange(p.start, p.end, p.cuts ?? null);
   }
   editor.syncAutoReinterpretation();
   editor.syncActiveSelection();
-  const { past, future } = editor.history;
-  trimmer?.setHistoryState(past.length > 0, future.length > 0);
+  showHistory(editor, editor.history);
   editor.updateVisual();
+}
+
+const speechOf = ({ editorTranscript, context }: EditorState): Speech => editorTranscript ?? context.transcript ?? [];
+
+function showHistory({ trimmer }: EditorState, { past, future }: EditorState['history']): void {
+  trimmer?.setHistoryState(past.length > 0, future.length > 0);
 }
 
 const isSame = (a: unknown, b: unknown) => JSON.stringify(a) === JSON.stringify(b);
@@ -70,22 +97,29 @@ function restore(editor: EditorState, direction: 'undo' | 'redo'): void {
   const { p, duration } = editor;
   if (!editor.ready || editor.analyzing || editor.exporting) return;
   editor.rangePreview?.stop();
-  const before = editor.trimBefore;
   // A finger may still hold the range: what it has done is a step of its own.
-  const history = before ? recordTrim(editor.history, before, trimSnapshot(p)) : editor.history;
+  const history = historyNow(editor);
   const target = direction === 'redo' ? history.future[0] : history.past.at(-1);
-  if (!target) return;
+  if (!target) {
+    showHistory(editor, history);
+    return;
+  }
   if (target.end > duration + OVERSHOOT) {
     editor.toast('이 원본에서 이전 구간을 복원할 수 없어요.');
     return;
   }
   if (!activateRangeOf(editor, target)) return;
   // Taken only now: the step belongs to the range that it changed, and so does what redo brings back.
-  const step = (direction === 'redo' ? redoTrim : undoTrim)(history, trimSnapshot(p));
+  const { texts } = target;
+  const current = { ...trimSnapshot(p), ...(texts && { texts: textsWhere(clipTexts(p), field => field in texts) }) };
+  const step = (direction === 'redo' ? redoTrim : undoTrim)(history, current);
   if (!step) return;
   editor.trimBefore = undefined;
   setHistory(editor, step.history);
   applySnapshot(editor, step.value);
+  editor.trimAfter = trimSnapshot(p);
+  const card = editor.activeRecIndex();
+  if (card >= 0 && loneCard(editor) >= 0) workOnCard(editor, card);
   editor.syncAutoReinterpretation();
   editor.syncActiveSelection();
   editor.seekStage(p.start);
@@ -104,20 +138,27 @@ function activateRangeOf(editor: EditorState, { manualSelectionId }: TrimSnapsho
     editor.toast(refusal);
     return false;
   }
-  const range = manualSelections[index];
+  const range = manualSelections[index] ?? editor.looseRange;
   if (range) Object.assign(p, fieldsOfRange(range));
-  p.manualSelectionId = range?.selectionId;
+  p.manualSelectionId = manualSelections[index]?.selectionId;
   editor.activeManualIndex = index;
-  editor.activeSelectionSignature = undefined;
   return true;
 }
 
 function applySnapshot(editor: EditorState, snapshot: TrimSnapshot): void {
   const { p, duration, waveRecommendations: cards, waveRecKind } = editor;
   const inSource = ({ start, end }: TimeSpan) => ({ start, end: Math.min(duration, end) });
-  const { autoSilence, silenceAnalysis, cuts, subtitleCues } = structuredClone(snapshot);
-  Object.assign(p, inSource(snapshot), { autoSilence, silenceAnalysis, cuts: cuts?.map(inSource) });
-  if (subtitleCues) p.subtitleCues = subtitleCues;
+  const { autoSilence, silenceAnalysis, cuts, subtitleCues, texts } = structuredClone(snapshot);
+  const before = { start: p.start, end: p.end, cuts: p.cuts };
+  Object.assign(p, inSource(snapshot), { autoSilence, silenceAnalysis, cuts: cuts?.map(inSource) }, texts);
+  if (subtitleCues) {
+    p.subtitleCues = subtitleCues;
+    // What was brought back is never taken for raw speech again.
+    p._subtitlesUserEdited = true;
+  } else {
+    // Subtitles that came after the step don't reach over all of its range.
+    addLinesAtEdges(p, before, speechOf(editor), waveRecKind);
+  }
 
   const edited = cards.filter(({ _origCues }) => _origCues);
   fitCards(edited, cards[editor.activeRecIndex()], p);
@@ -163,6 +204,7 @@ function changeRange(editor: EditorState, range: TimeSpan, seekTime: number, cut
 function noteCutOut(editor: EditorState, result: CutOutResult & { silentToast?: boolean }): void {
   const { p } = editor;
   if (p.subtitleCues?.length) p.subtitleCues = linesHeard(p.subtitleCues, keptSegments(result));
+  editor.trimAfter = trimSnapshot(p);
   editor.syncAutoReinterpretation();
   editor.updateVisual();
   if (result.silentToast) return;

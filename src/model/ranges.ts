@@ -82,6 +82,21 @@ export interface RemovedSelection {
   clip: ManualSelection;
 }
 
+/** The texts of a clip, and which of them show. */
+export type ClipTexts = Required<
+  Pick<
+    EditingFields,
+    | 'headline'
+    | 'caption'
+    | 'autoSubtitles'
+    | 'showReinterpretation'
+    | 'reinterpretationNote'
+    | 'reinterpretationEdited'
+    | 'segmentCopy'
+    | 'segmentCopyMode'
+  >
+>;
+
 /**
  * What one step of undo brings back. Times are in thousandths of a second. Two snapshots are equal when their JSON
  * texts are, so the order of the fields is part of the format.
@@ -94,6 +109,8 @@ export interface TrimSnapshot {
   manualSelectionId?: string;
   cuts?: KeptSegment[];
   subtitleCues?: SubtitleCue[];
+  /** Those that the step has replaced. */
+  texts?: Partial<ClipTexts>;
 }
 
 /** At most 50 steps each way. */

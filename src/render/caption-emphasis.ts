@@ -4,6 +4,7 @@ import { html, type Markup } from '../shared/html';
 import type { FrameView } from './picture';
 import { inOwnState, rectanglePath, type Surface } from './surface';
 import { type Choice, choiceOptions, withCurrentColor } from './text-controls';
+import { textSettings } from './text-settings';
 
 /** From and to, in UTF-16 code units of the caption. */
 type Span = readonly [start: number, end: number];
@@ -90,7 +91,7 @@ export function drawCaptionLines(
   view: FrameView,
   { insideBox = false } = {},
 ): void {
-  const { captionColor, captionBgStyle, captionBgColor } = view.textStyle ?? {};
+  const { captionColor, captionBgStyle, captionBgColor } = textSettings(view.textStyle);
   const style = insideBox ? undefined : captionBgStyle;
   const size = Number.parseFloat(/[\d.]+(?=px)/.exec(surface.font)?.[0] ?? '') || 0.76 * lineHeight;
   const share = widthBefore[surface.textAlign] ?? 0;
@@ -105,12 +106,12 @@ export function drawCaptionLines(
   inOwnState(surface, () => {
     let textColor = surface.fillStyle;
     if (style && style !== 'outline') {
-      surface.fillStyle = isColor(captionBgColor) ? captionBgColor : backgrounds[style].fill;
+      surface.fillStyle = captionBgColor ?? backgrounds[style].fill;
       if (style === 'card-light') drawCard(surface, written, y, lines.length * lineHeight, size);
       else drawBars(surface, written, style, lineHeight, size);
       textColor = backgrounds[style].text;
     }
-    if (isColor(captionColor)) textColor = captionColor;
+    textColor = captionColor ?? textColor;
 
     surface.textAlign = 'left';
     surface.lineJoin = 'round';

@@ -1,6 +1,6 @@
-import { evenRows, type Scene } from './frame-scene';
+import type { Scene } from './frame-scene';
 import { inOwnState, rectanglePath } from './surface';
-import { fittedTextRows } from './text-layout';
+import { balancedHeadingLines, fittedTextRows } from './text-layout';
 import { textFont } from './text-settings';
 
 const ON_LIGHT = { fill: 'rgb(23 32 43 / 0.065)', line: 'rgb(23 32 43 / 0.14)' };
@@ -23,7 +23,7 @@ export function drawCommentaryBar(scene: Scene, channel: string, captionBottom: 
   return inOwnState(surface, () => {
     const fit = { size: 0.035 * width, weight: 700, family: textFont(settings.captionFont), lineRatio: 1.34 };
     const fitted = fittedTextRows(surface, note, textWidth, room, { ...fit, maxLines: 2 });
-    const rows = fitted.rows.length === 2 ? evenRows(surface, note, fitted.rows, textWidth, 16) : fitted.rows;
+    const rows = balancedHeadingLines(surface, note, textWidth, fitted.rows.length);
     const textHeight = rows.length * fitted.lineHeight;
     const barHeight = textHeight + 2 * margin.y;
     const left = (width - barWidth) / 2;

@@ -4,7 +4,7 @@ import { hangulSyllable } from '../shared/script-classes';
 import { layoutDesign, layoutVideoBox } from './layout-design';
 import type { FrameView } from './picture';
 import type { Surface } from './surface';
-import { balancedHeadingLines, fittedTextRows, wrapText } from './text-layout';
+import { balancedHeadingLines, evenLines, fittedTextRows, wrapText } from './text-layout';
 import { projectTextSettings, textFont } from './text-settings';
 
 /** What all painters of one frame share. Sizes are pixels. */
@@ -94,7 +94,7 @@ export function captionRows({ surface, view, settings }: Scene, fit: CaptionFit)
   const caption = view.caption ?? '';
   if (view.captionTranslation) {
     const maxHeight = fit.bilingualHeight ?? height;
-    return bilingualCaptionRows(surface, view, width, { size, weight, font: family, maxHeight, wrapText });
+    return bilingualCaptionRows(surface, view, width, { size, weight, font: family, maxHeight, wrapText: evenLines });
   }
   surface.font = `${weight} ${size}px ${family}`;
   const fitted = fit.fixedSize
@@ -116,15 +116,9 @@ const rowsIn = (height: number, lineHeight: number, most: number): number =>
  * A short text reads better in two rows of about the same width, as long as no word is lost. Only Korean goes from one
  * row to two for that.
  */
-export function evenRows(
-  surface: Surface,
-  text: string,
-  rows: readonly string[],
-  width: number,
-  shortest = 13,
-): readonly string[] {
-  if (rows.length > 2 || text.includes('\n') || text.trim().length < shortest) return rows;
-  if (rows.length < 2 && !hangulSyllable.test(text)) return rows;
+function evenRows(surface: Surface, text: string, rows: readonly string[], width: number): readonly string[] {
+  if (rows.length > 2 || text.includes('\n')) return rows;
+  if (rows.length < 2 && !(hangulSyllable.test(text) && text.trim().length >= 13)) return rows;
   const even = balancedHeadingLines(surface, text, width, 2);
   return letters(even) === letters(rows) ? even : rows;
 }

@@ -4,7 +4,7 @@ import { html, type Markup } from '../shared/html';
 import { drawCaptionLines } from './caption-emphasis';
 import type { FrameView } from './picture';
 import { inOwnState, rectanglePath, type Surface } from './surface';
-import { balancedHeadingLines, fittedTextRows, wrapText } from './text-layout';
+import { balancedHeadingLines, evenLines, fittedTextRows } from './text-layout';
 import { textFont, textSettings } from './text-settings';
 
 /** Where a card may stand, in fractions of the frame's height. */
@@ -45,7 +45,7 @@ function cardText(
   const room = height * (limit - top);
   if (view.captionTranslation) {
     const maxHeight = Math.max(0.08 * height, room - 0.18 * width);
-    const fit = { size: 0.041 * width * captionScale, weight, font: family, maxHeight, wrapText };
+    const fit = { size: 0.041 * width * captionScale, weight, font: family, maxHeight, wrapText: evenLines };
     return { ...bilingualCaptionRows(surface, view, TEXT_WIDTH * width, fit), family };
   }
   const size = 0.058 * width * captionScale;

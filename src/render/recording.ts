@@ -51,19 +51,17 @@ export interface RecordingWishes {
 /** Seconds for which a card shows before each cut but the first; 0 in a short without cards. */
 const cardSeconds = (project: Project): number => (resolveClockMode(project) === 'between' ? 0.9 : 0);
 
-/** Seconds of the finished file before the cut that plays. */
-function secondsBefore({ project, cuts, cut }: Take): number {
-  const index = cuts.indexOf(cut);
-  return totalSeconds(cuts.slice(0, index)) + index * cardSeconds(project);
-}
+const keptBefore = ({ cuts, cut }: Take): number => totalSeconds(cuts.slice(0, cuts.indexOf(cut)));
 
-/** Seconds of the cut that have played. */
-const secondsInside = ({ player, cut }: Take): number => clamp(player.currentTime - cut.start, 0, cut.end - cut.start);
+const cardsBefore = ({ project, cuts, cut }: Take): number => cuts.indexOf(cut) * cardSeconds(project);
+
+/** Seconds of the finished file before the cut that plays. */
+const secondsBefore = (take: Take): number => keptBefore(take) + cardsBefore(take);
 
 /** Seconds of the source that the short has played: its cards don't count. */
 export function playedSeconds(take: Take): number {
-  const { cuts, cut } = take;
-  return totalSeconds(cuts.slice(0, cuts.indexOf(cut))) + secondsInside(take);
+  const { player, cut } = take;
+  return keptBefore(take) + clamp(player.currentTime - cut.start, 0, cut.end - cut.start);
 }
 
 /**
@@ -91,7 +89,7 @@ export async function recordTake(
   const total = totalSeconds(cuts) + (cuts.length - 1) * cardSeconds(take.project);
   const patience = setTimeout(wishes.onStall, 1000 * (total + 3 * cuts.length + wishes.spareTime));
   atEnd(life.signal, () => clearTimeout(patience));
-  const position = () => secondsBefore(take) + secondsInside(take);
+  const position = () => playedSeconds(take) + cardsBefore(take);
   const reel = createReel(player, file, mix, position, life.signal);
   let reported = 0;
   const onFrame = () => {
@@ -106,7 +104,6 @@ export async function recordTake(
   } catch (error) {
     if (life.signal.aborted || !playing.aborted) throw error;
   }
-  clearTimeout(patience);
   // A source that breaks off counts as played to its end: only the reel knows how much there was.
   const isCutShort = (playing.aborted || player.ended) && reel.seconds() < total - TOLERANCE;
   const seconds = isCutShort ? reel.seconds() : total;

@@ -53,7 +53,7 @@ function customName(level: number, pattern = ''): string {
 }
 
 /** The segments that a short joins, in the order in which they play. */
-export function segmentsOf({ segmentCopy = [], cuts = [] }: FrameView): readonly { start: number; end: number }[] {
+function segmentsOf({ segmentCopy = [], cuts = [] }: FrameView): readonly { start: number; end: number }[] {
   return segmentCopy.length > 1 ? segmentCopy : cuts;
 }
 

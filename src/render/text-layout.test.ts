@@ -42,6 +42,16 @@ test('rows break between words, and inside a word only where it is wider than a 
   expect(sanitizeCanvasText('a\u00a0 b ™♥\nc')).toBe('a b \nc');
 });
 
+test('Japanese breaks between its phrases where the rows allow it', () => {
+  const rows = (text: string, width: number, maxLines?: number) => wrapText(surface(), text, width, maxLines).join('/');
+  const heading = '初めてのお客さんが常連になったパン屋の秘密';
+  expect(rows(heading, 100)).toBe('初めてのお客さんが/常連になったパン屋の/秘密');
+  expect(rows('駅前のパン屋さんが毎朝やること', 110)).toBe('駅前のパン屋さんが/毎朝やること');
+  expect(rows('「味が変わったね」と並び始めました。', 90)).toBe('「味が/変わったね」と並び/始めました。');
+  // Three rows hold these characters only when they are full.
+  expect(rows('東京のテレビ局の裏側', 40, 3)).toBe('東京のテ/レビ局の/裏側');
+});
+
 test('a shortened text ends at a word, and never in half an emoji', () => {
   expect(shortenText('aaa bbb ccc', 9)).toBe('aaa…');
   expect(shortenText('가나다라마바사', 4)).toBe('가나다…');

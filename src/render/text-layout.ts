@@ -53,15 +53,19 @@ export function wrapText(
   maxLines = Number.POSITIVE_INFINITY,
 ): string[] {
   const fits: Fits = row => surface.measureText(row).width <= width;
-  const rows = sanitizeCanvasText(text)
-    .split('\n')
-    .flatMap(paragraph => wrapParagraph(paragraph, fits));
+  const paragraphs = sanitizeCanvasText(text).split('\n');
+  const rowsOf = (cut: (word: string) => string[]) =>
+    paragraphs.flatMap(paragraph => wrapParagraph(paragraph, fits, cut));
+  const readable = rowsOf(phrases);
+  if (readable.length <= maxLines) return readable;
+  // Whole phrases leave more of a row empty.
+  const rows = rowsOf(word => [word]);
   if (rows.length <= maxLines) return rows;
   return [...rows.slice(0, maxLines - 1), endedRow(rows[maxLines - 1] ?? '', fits)];
 }
 
-/** Breaks between words, and inside a word only where it is wider than a whole row. */
-function wrapParagraph(paragraph: string, fits: Fits): string[] {
+/** Breaks between words, and inside a word only where it is wider than a whole row: between its phrases if it can. */
+function wrapParagraph(paragraph: string, fits: Fits, cut: (word: string) => string[]): string[] {
   const rows: string[] = [];
   let row = '';
   const finishRow = () => {
@@ -71,7 +75,8 @@ function wrapParagraph(paragraph: string, fits: Fits): string[] {
   for (const word of paragraph.split(/\s+/)) {
     const isTooWide = !fits(word);
     if (row && (isTooWide || !fits(row + word))) finishRow();
-    for (const piece of isTooWide ? lineUnits(word) : [word]) {
+    const pieces = isTooWide ? cut(word).flatMap(phrase => (fits(phrase) ? phrase : lineUnits(phrase))) : [word];
+    for (const piece of pieces) {
       if (isTooWide && row && !fits(row + piece)) finishRow();
       row += piece;
     }
@@ -79,6 +84,25 @@ function wrapParagraph(paragraph: string, fits: Fits): string[] {
   }
   finishRow();
   return rows;
+}
+
+const japaneseWords = 'Segmenter' in Intl ? new Intl.Segmenter('ja', { granularity: 'word' }) : undefined;
+
+/** Japanese has no blanks. A phrase is a word with the particles and endings behind it, which are written in Hiragana. */
+function phrases(text: string): string[] {
+  if (!japaneseWords || !kana.test(text)) return [text];
+  const found: string[] = [];
+  for (const { segment } of japaneseWords.segment(text)) {
+    const before = found.at(-1);
+    if (before === undefined || isPhraseStart(before, segment)) found.push(segment);
+    else found[found.length - 1] = before + segment;
+  }
+  return found;
+}
+
+function isPhraseStart(before: string, word: string): boolean {
+  if (closingMarks.test(word)) return false;
+  return /[、。！？]$/.test(before) || (/\p{Script=Hiragana}$/u.test(before) && !/^\p{Script=Hiragana}+$/u.test(word));
 }
 
 /** The pieces between which a word may be broken. */
@@ -183,6 +207,10 @@ export function balancedHeadingLines(surface: TextSurface, text: string, width: 
   }
   return rows;
 }
+
+/** As many rows as the text needs. */
+export const evenLines = (surface: TextSurface, text: string, width: number): string[] =>
+  balancedHeadingLines(surface, text, width, Number.POSITIVE_INFINITY);
 
 /** The words split into two rows that differ least in width; among equals the present split. */
 function balancedPair(surface: TextSurface, upperRow: string, lowerRow: string, width: number): [string, string] {

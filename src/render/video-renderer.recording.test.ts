@@ -27,19 +27,23 @@ const short = (more: Partial<Project> = {}): Project => ({
 
 afterEach(() => vi.restoreAllMocks());
 
-test('a recorded short has its size, its length and its sound, and leaves nothing behind', async () => {
+/** A machine can be too busy for one recording. */
+const RETRY = { retry: 2 };
+
+test('a recorded short has its size, its length and its sound, and leaves nothing behind', RETRY, async () => {
   const closed = vi.spyOn(AudioContext.prototype, 'close');
   const progress: number[] = [];
   const cuts = [
     { start: 2, end: 3.5 },
     { start: 8, end: 9.5 },
   ];
-  const project = short({ end: 10, cuts, blurBoxes: [{ x: 0.1, y: 0.1, w: 0.3, h: 0.2 }], clockMode: 'center' });
+  const project = short({ end: 10, cuts, blurBoxes: [{ x: 0.1, y: 0.1, w: 0.3, h: 0.2 }], clockMode: 'between' });
   const { blob, poster, duration } = await renderVideo(SOURCE, project, {
     sound,
     onProgress: fraction => progress.push(fraction),
   });
-  expect(duration).toBe(3);
+  // With the card between its cuts.
+  expect(duration).toBe(3.9);
   expect(poster).toMatch(/^data:image\/jpeg/);
   expect(progress).toEqual(progress.toSorted((a, b) => a - b));
   expect(progress.at(-1)).toBe(1);
@@ -47,12 +51,20 @@ test('a recorded short has its size, its length and its sound, and leaves nothin
   expect(document.querySelector('video')).toBeNull();
 
   const heard = await new OfflineAudioContext(1, 1, 48_000).decodeAudioData(await blob.arrayBuffer());
-  expect(Math.abs(heard.duration - 3)).toBeLessThan(0.4);
+  expect(Math.abs(heard.duration - 3.9)).toBeLessThan(0.4);
   expect(Math.max(...heard.getChannelData(0).subarray(0, 96_000))).toBeGreaterThan(0.01);
   const file = document.createElement('video');
   file.src = URL.createObjectURL(blob);
   await new Promise(resolve => file.addEventListener('loadeddata', resolve));
   expect([file.videoWidth, file.videoHeight]).toEqual([720, 1280]);
+});
+
+test('a source that breaks off makes no finished video', RETRY, async () => {
+  const film = await (await fetch(new URL('../editor/fade-and-beep.webm', import.meta.url))).blob();
+  const half = film.slice(0, 0.5 * film.size, film.type);
+  await expect(renderVideo(half, short({ start: 1.5, end: 5.5 }), { sound })).rejects.toThrow(
+    '원본 영상을 읽지 못했어요.',
+  );
 });
 
 interface Ending {

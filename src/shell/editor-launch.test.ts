@@ -27,6 +27,16 @@ test('a project joins the list with its first editing, and looking at it again c
   expect(state.projects).toEqual([saved]);
 });
 
+test('a project that another window edits opens once that is done', async () => {
+  const project = newProject('youtube');
+  await navigator.locks.request(`kovimbra-editor-${project.id}`, async () => {
+    expect(await launchEditor(project)).toBe(false);
+    expect(document.getElementById('toast')?.textContent).toContain('다른 창에서 편집하고 있는 작업이에요.');
+  });
+  expect(await launchEditor(project)).toBe(true);
+  await goBack();
+});
+
 test('without its video a project doesn’t open, and the creator learns why; a second tap changes nothing', async () => {
   const project = newProject('file');
   expect(await Promise.all([launchEditor(project), launchEditor(project)])).toEqual([false, false]);

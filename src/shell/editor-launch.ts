@@ -16,7 +16,9 @@ export async function launchEditor(project: Project, extra: Partial<EditorContex
   if (isLaunching) return false;
   isLaunching = true;
   closeSheet({ discardChain: true });
+  let release: (() => void) | undefined;
   try {
+    release = await claim(project);
     const blob = project.kind === 'file' ? await readSource(project) : undefined;
     const [{ openEditor }, { rightsCheck }] = await Promise.all([
       import('../editor/session'),
@@ -31,14 +33,36 @@ export async function launchEditor(project: Project, extra: Partial<EditorContex
       save: async edited => saveProject(edited),
       rights: rightsCheck,
       ...extra,
+      onClose(how) {
+        release?.();
+        extra.onClose?.(how);
+      },
+      onPanelClose(how) {
+        release?.();
+        extra.onPanelClose?.(how);
+      },
     });
+    if (!session) release();
     return session !== undefined;
   } catch (error) {
+    release?.();
     toast(messageOf(error, '편집기를 열 수 없어요.'));
     return false;
   } finally {
     isLaunching = false;
   }
+}
+
+/** Two windows with one project would store over each other's work. Answers how to let it go. */
+function claim({ id }: Project): Promise<() => void> {
+  if (!('locks' in navigator)) return Promise.resolve(() => undefined);
+  return new Promise((resolve, reject) => {
+    const hold = (lock: Lock | null) => {
+      if (lock) return new Promise<void>(release => resolve(release));
+      throw new Error('다른 창에서 편집하고 있는 작업이에요. 그 창에서 편집을 마친 뒤 열어주세요.');
+    };
+    navigator.locks.request(`kovimbra-editor-${id}`, { ifAvailable: true }, hold).catch(reject);
+  });
 }
 
 async function readSource({ id }: Project): Promise<Blob> {

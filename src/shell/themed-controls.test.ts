@@ -1,6 +1,7 @@
 import './tokens.css';
 import './frame.css';
 import './parts.css';
+import './sheet.css';
 import { beforeEach, expect, test } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import { html, type Markup, setMarkup } from '../shared/html';

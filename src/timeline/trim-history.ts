@@ -1,5 +1,5 @@
 import { MAX_SOURCE_SECONDS } from '../bridge/media-limits';
-import type { TrimHistory, TrimSnapshot } from '../model/ranges';
+import type { ClipTexts, EditingFields, TrimHistory, TrimSnapshot } from '../model/ranges';
 import { isRecord } from '../shared/text';
 import { keptSeconds } from './kept-time';
 import { thousandth } from './times';
@@ -9,7 +9,7 @@ const MAX_STEPS = 50;
 
 /** The trim state of a project, which has all the fields of a snapshot. */
 export function trimSnapshot(project: TrimSnapshot): TrimSnapshot {
-  const { autoSilence, silenceAnalysis, manualSelectionId, cuts, subtitleCues } = project;
+  const { autoSilence, silenceAnalysis, manualSelectionId, cuts, subtitleCues, texts } = project;
   return {
     ...inThousandths(project),
     ...(typeof autoSilence === 'boolean' && { autoSilence }),
@@ -17,7 +17,33 @@ export function trimSnapshot(project: TrimSnapshot): TrimSnapshot {
     ...(typeof manualSelectionId === 'string' && { manualSelectionId }),
     ...(cuts?.length && { cuts: cuts.map(inThousandths) }),
     ...(Array.isArray(subtitleCues) && { subtitleCues: structuredClone(subtitleCues) }),
+    ...(isRecord(texts) && { texts: structuredClone(texts) }),
   };
+}
+
+/** A commentary that was written by rule is left out: it is written anew. */
+export function clipTexts(clip: EditingFields): ClipTexts {
+  const { reinterpretationEdited = false } = clip;
+  return structuredClone({
+    headline: clip.headline ?? '',
+    caption: clip.caption,
+    autoSubtitles: clip.autoSubtitles ?? false,
+    showReinterpretation: clip.showReinterpretation ?? true,
+    reinterpretationNote: (reinterpretationEdited && clip.reinterpretationNote) || '',
+    reinterpretationEdited,
+    segmentCopy: clip.segmentCopy ?? [],
+    segmentCopyMode: clip.segmentCopyMode ?? 'per-segment',
+  });
+}
+
+/** Nothing when both are the same. */
+export function replacedTexts(before: ClipTexts, after: ClipTexts): Partial<ClipTexts> | undefined {
+  const replaced = textsWhere(before, field => JSON.stringify(before[field]) !== JSON.stringify(after[field]));
+  return Object.keys(replaced).length ? replaced : undefined;
+}
+
+export function textsWhere(texts: ClipTexts, isWanted: (field: keyof ClipTexts) => boolean): Partial<ClipTexts> {
+  return Object.fromEntries(Object.entries(texts).filter(([field]) => isWanted(field as keyof ClipTexts)));
 }
 
 /** A stored history without its broken steps. */
