@@ -66,6 +66,7 @@ test('from a picked video to a saved short, on a device that is switched off at 
   await page.tap('[data-rec-cue-split="0:1"]');
   const whole = await kept();
   await page.tap('[data-rec-cue-del="0:1"]');
+  expect(await page.isVisible('.video-caption')).toBe(false);
   const cut = await confirmed();
   expect(cut).toBeLessThan(whole - 1);
 

@@ -40,9 +40,11 @@ describe('what is spoken', () => {
     expect(dubbingInput(shortOf([cue(0, 2, 'Good morning')], more)).language).toBe(language);
   });
 
-  test('without a language nothing can be spoken', () => {
+  test('without a language or a text nothing can be spoken', () => {
     const project = shortOf([cue(0, 2, '안녕')], { aiLanguage: 'auto' });
     expect(() => dubbingInput(project)).toThrow('먼저 제목·자막 언어에서');
+    const silent = shortOf([cue(0, 2, '안녕')], { ...korean, start: 3, end: 8 });
+    expect(() => dubbingInput(silent)).toThrow('이 구간에는 읽을 자막이 없어요.');
   });
 
   test('lines go to the cut that holds them, without emoji; what was cut out is silent', () => {

@@ -79,6 +79,15 @@ test('asking again for the headline of a card leaves out the one that it got', a
   expect(editor.context.toast).toHaveBeenLastCalledWith('추천 1 상단 제목을 새 제목으로 재추천했어요.');
 });
 
+test('a file name in Latin letters makes no English headline', async () => {
+  const editor = open({ title: 'IMG_4711', headline: '' }, [card(1, { headline: '' }), card(20)]);
+  server.mockResolvedValue(scene('튼튼한 우산 고르기'));
+  await editor.runAiTitleRecommendation({ targetRecIndex: 0 });
+  editor.editorTranscript = [];
+  await editor.runAiTitleRecommendation({ forceShared: true });
+  expect(server.mock.calls.map(([, language]) => language)).toEqual(['ko', 'ko']);
+});
+
 test('without a server the rule writes, and nobody hears of it', async () => {
   const editor = open();
   server.mockRejectedValue(new Error('서버에 연결하지 못했어요.'));
@@ -149,5 +158,5 @@ test('nothing begins during other work, and nothing arrives in a closed editor',
   });
   await editor.runAiTitleRecommendation({ forceShared: true });
   expect(editor.p.headline).toBe('처음 제목');
-  expect(editor.context.toast).not.toHaveBeenCalled();
+  expect(editor.toast).toHaveBeenCalledExactlyOnceWith('상단 제목을 추천하는 중…');
 });

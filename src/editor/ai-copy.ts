@@ -1,13 +1,16 @@
-import { isTranslationTarget } from '../language/language-policy';
+import { isTranslationTarget, SOURCE_LANGUAGES, sourceLanguage } from '../language/language-policy';
 import { topicSourceLanguage } from '../language/topic-translation';
 import type { CopyItem } from '../model/recommendation';
+import type { TranslationTarget } from '../model/translation';
 import { isAbort } from '../shared/abort';
 import { messageOf } from '../shared/text';
 import { spokenSummary } from '../trimmer/waveform-recommendations';
 import { type CopyMessages, eachHeadlineMessages, headlineMessages, noteMessages } from './ai-copy-texts';
 import { speechOf, textOf } from './card-copy';
 import { targetOf } from './card-list';
+import type { Editable } from './context';
 import { type CopyRequest, type WrittenCopy, writeCopy } from './copy-writers';
+import { tellProgress } from './language-panel';
 import type { CopyPatch, CopyTarget, CopyTargetId, EditorState, TextWish } from './state';
 
 /** Has headlines and commentaries written, for one part of the clip or for all of it. */
@@ -125,7 +128,7 @@ async function recommend(
   const items = isClip ? editor.selectedRecommendationItems(customIndices) : [];
   const again = rerecommend || Boolean(target.item[field.recommended]);
   const [working, done, notice] = messagesOf(field.messages, target, items.length, again);
-  editor.subtitleStatus = working;
+  tellProgress(editor, working);
   editor.renderControls();
 
   const written = await writeCopy(editor, field.text, requestFor(editor, field, { target, items, again }));
@@ -149,7 +152,7 @@ async function recommendEach(
 ): Promise<string | undefined> {
   const { p, abort } = editor;
   const [working, done, notice] = eachHeadlineMessages(indices.length, rerecommend);
-  editor.subtitleStatus = working;
+  tellProgress(editor, working);
   editor.renderControls();
   const targets = indices.flatMap(index => cardTarget(editor, index) ?? []);
   for (const target of targets) {
@@ -206,15 +209,26 @@ interface Wanted {
 function requestFor(editor: EditorState, field: CopyField, { target, items, again }: Wanted): CopyRequest {
   const { p } = editor;
   const { item } = target;
-  const own = item.headline || p.headline || p.title;
+  const own = item.headline || p.headline;
+  const source = sourceOf(editor, target, items);
   return {
-    ...sourceOf(editor, target, items),
-    headline: own,
+    ...source,
+    headline: own || p.title,
     items,
     previous: again ? (item[field.text] ?? '').trim() : '',
     cycleIndex: nextCycle(editor, field, target, again),
-    language: isTranslationTarget(p.outputLanguage) ? p.outputLanguage : topicSourceLanguage(own || p.caption),
+    language: languageOf(p, own || source.sourceText || p.caption),
   };
+}
+
+/** `sample`: what is written or said in the part; empty when neither is known. */
+function languageOf({ outputLanguage, aiLanguage, title }: Editable, sample: string): TranslationTarget {
+  if (isTranslationTarget(outputLanguage)) return outputLanguage;
+  const written = topicSourceLanguage(sample || title);
+  // The Latin letters of a title are mostly those of a file name.
+  const isKnown = sample || written !== 'en';
+  const spoken = sourceLanguage(aiLanguage);
+  return isKnown ? written : (SOURCE_LANGUAGES.find(({ id }) => id === spoken)?.code ?? written);
 }
 
 function nextCycle(editor: EditorState, { cycle, clipCycle }: CopyField, target: CopyTarget, again: boolean): number {

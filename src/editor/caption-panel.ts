@@ -6,6 +6,7 @@ import { captionStyleQuickControls } from '../render/text-settings';
 import { html, type Markup } from '../shared/html';
 import { messageOf } from '../shared/text';
 import { keptSegments, linesHeard } from '../timeline/kept-time';
+import { isAtWork } from './at-work';
 import { hideSubtitles, trimStep } from './card-list';
 import type { Editable } from './context';
 import { commentaryCard, headlineCard } from './copy-panel';
@@ -144,13 +145,6 @@ function changeLines(editor: EditorState, change: () => void): void {
   editor.syncAutoReinterpretation();
   editor.syncActiveSelection();
   editor.syncProjectRecState();
-}
-
-/** Something that reads or writes the lines. */
-function isAtWork({ subtitleTranslating, analyzing, exporting, toast }: EditorState): boolean {
-  const isBusy = subtitleTranslating || analyzing || exporting;
-  if (isBusy) toast('진행 중인 작업이 끝난 뒤 자막을 수정해주세요.');
-  return isBusy;
 }
 
 function correctLine(editor: EditorState, field: HTMLInputElement | HTMLTextAreaElement): void {

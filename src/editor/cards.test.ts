@@ -109,12 +109,14 @@ test('corrected subtitles are there again when their card is chosen again', () =
 });
 
 test('choosing a card can be undone, and leaves collected ranges and combined clips alone', () => {
-  const editor = openCards();
+  const editor = openCards({}, { headline: '내 제목' });
   editor.selectCopyTarget('rec:1');
   expect(clipOf(editor).range).toEqual([100, 110]);
   expect(editor.p).toMatchObject({ headline: '제목 100', reinterpretationEdited: false });
   editor.restoreTrimEdit('undo');
   expect(clipOf(editor).range).toEqual([30, 50]);
+  expect(editor.p.headline).toBe('내 제목');
+  expect(editor.selectedWaveRecs).toEqual([0]);
 
   editor.selectedWaveRecs = [0, 1];
   editor.selectCopyTarget('rec:1');
@@ -191,6 +193,28 @@ test('a text goes to its card, and to the clip when the card is the only ticked 
   editor.applyCopyPatchToActiveTarget({ headline: '하나뿐인 제목' });
   expect(editor.p).toMatchObject({ headline: '하나뿐인 제목', _globalHeadlineEdited: true });
   expect(editor.waveRecommendations[0]).toMatchObject({ headline: '하나뿐인 제목', headlineEdited: true });
+});
+
+test('what a card tells of itself never gets into the video; what is recognised does', () => {
+  const found = (start: number) =>
+    card(start, start + 20, { source: 'waveform', summary: '추천 핵심 구간', headline: '', reinterpretationNote: '' });
+  const editor = openCards({ editorTranscript: undefined, waveRecommendations: [found(30), found(100)] });
+  editor.ensureAllWaveRecCopies();
+  expect(editor.waveRecommendations).toMatchObject([{ headline: '' }, { headline: '', reinterpretationNote: '' }]);
+  editor.p.subtitleCues = [line(101, 105, '김치찌개에는 묵은 김치를 넣어요')];
+  editor.ensureAllWaveRecCopies();
+  expect(editor.waveRecommendations.map(({ headline }) => headline)).toEqual([
+    '',
+    expect.stringContaining('묵은 김치'),
+  ]);
+});
+
+test('a card that is worked on is the only ticked one, so that its texts reach the clip', () => {
+  const editor = openCards({ selectedWaveRecs: [0] });
+  cardCallbacks(editor).onEditSubtitles(1, card(100, 110));
+  editor.applyCopyPatchToActiveTarget({ headline: '직접 쓴 제목' });
+  expect(editor.selectedWaveRecs).toEqual([1]);
+  expect(editor.p).toMatchObject({ start: 100, headline: '직접 쓴 제목' });
 });
 
 test('ticks: several cards leave the clip as it is, and the last one that remains becomes it', () => {

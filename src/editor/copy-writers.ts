@@ -8,7 +8,7 @@ import type { TranslationTarget } from '../model/translation';
 import type { DeviceTaskOptions } from '../planning/ondevice-runtime';
 import { cutText } from '../shared/text';
 import { copyOptions } from './card-copy';
-import { tellStatus } from './language-panel';
+import { tellProgress } from './language-panel';
 import type { EditorState } from './state';
 
 // Who writes a headline or a commentary: the phone's model, the studio server, or a rule where there is neither.
@@ -84,7 +84,7 @@ function deviceOptions(editor: EditorState): DeviceTaskOptions {
   return {
     signal: editor.abort.signal,
     onProgress(progress) {
-      if ('message' in progress) tellStatus(editor, progress.message);
+      if ('message' in progress) tellProgress(editor, progress.message);
     },
   };
 }

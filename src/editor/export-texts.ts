@@ -3,7 +3,7 @@ import { translateDisplayText } from '../language/display-translation';
 import type { TranslationTarget } from '../model/translation';
 import { messageOf } from '../shared/text';
 import { translateHere } from './device-translator';
-import { tellStatus } from './language-panel';
+import { tellProgress } from './language-panel';
 import type { EditorState } from './state';
 
 /** Translates what the video shows, if it has to be. False when that failed, which the creator has been told. */
@@ -28,7 +28,7 @@ async function translateInto(editor: EditorState, target: TranslationTarget): Pr
   const { p, abort } = editor;
   const finish = editor.startTextWork();
   if (!finish) throw new Error('한글 자막 번역이 끝난 뒤 영상을 만들어주세요.');
-  const tell = (message: string) => tellStatus(editor, message);
+  const tell = (message: string) => tellProgress(editor, message);
   tell('선택한 언어로 제목·자막 번역 중…');
   editor.renderControls();
   const isBilingual = p.displayTranslation?.bilingual;

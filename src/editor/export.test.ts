@@ -47,7 +47,7 @@ test('a language without its translation stops before the recording', async () =
   const editor = editorWith({ outputLanguage: 'en', title: '바다' }, { startTextWork: () => finish });
   vi.spyOn(window, 'fetch').mockRejectedValue(new Error('offline'));
   await editor.exportVideo();
-  expect(editor.toast).toHaveBeenCalledOnce();
+  expect(editor.toast).toHaveBeenLastCalledWith(expect.stringContaining('다시 시도해주세요.'));
   expect(finish).toHaveBeenCalled();
   expect(editor.persist).not.toHaveBeenCalled();
 });

@@ -96,6 +96,13 @@ test('a ranking scene takes the first clip, with nothing left of the one before'
   expect(editor.close).toHaveBeenCalledWith();
 });
 
+test('without a batch maker the creator hears what can be done', async () => {
+  const { editor } = leaving({ manualSelections: [range(5, 9), range(20, 30)] }, { onManualBatch: undefined });
+  await editor.generateFromManualSelections();
+  expect(editor.toast).toHaveBeenCalledWith(expect.stringContaining('구간을 하나만 선택하고'));
+  expect(editor.close).not.toHaveBeenCalled();
+});
+
 test('the batch maker gets the source, and nothing when the editor stays open', async () => {
   const openShortsBatch = vi.fn<(job: ManualClipsJob) => Promise<void>>(async () => undefined);
   const blob = new Blob(['video']);

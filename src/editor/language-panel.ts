@@ -24,7 +24,13 @@ export function languageStatus({ subtitleStatus, p }: EditorState): Markup {
     }`;
 }
 
-/** Without painting the panel anew: for progress, and while somebody types. */
+/** How far long work on the texts is. The status line stands far down in one tab only. */
+export function tellProgress(editor: EditorState, message: string): void {
+  tellStatus(editor, message);
+  if (!editor.abort.signal.aborted) editor.toast(message);
+}
+
+/** Without painting the panel anew, while somebody may be typing in it. */
 export function tellStatus(editor: EditorState, message: string): void {
   editor.subtitleStatus = message;
   const line = editor.q('#subtitle-translation-status');
@@ -50,7 +56,7 @@ async function translateQuickly(editor: EditorState, target: string, chip: HTMLE
     const translated = await quickTranslateProject(p, target, {
       signal: abort.signal,
       translate: translateHere,
-      onProgress: message => tellStatus(editor, message),
+      onProgress: message => tellProgress(editor, message),
     });
     if (abort.signal.aborted) return;
     // A short with two lines keeps both.
@@ -58,7 +64,7 @@ async function translateQuickly(editor: EditorState, target: string, chip: HTMLE
     p.outputLanguage = translated.outputLanguage;
     p.displayTranslation = translated.displayTranslation && { ...translated.displayTranslation, bilingual };
   } catch (error) {
-    if (isAbort(error)) return;
+    if (abort.signal.aborted || isAbort(error)) return;
     notice = messageOf(error, '제목·자막을 번역하지 못했어요.');
   } finally {
     finish();

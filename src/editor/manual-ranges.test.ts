@@ -107,6 +107,9 @@ test('a range that was not collected is not lost when another is opened', () => 
   editor.restoreTrimEdit('undo');
   expect(editor.p).toMatchObject(loose);
   expect(editor.activeManualIndex).toBe(-1);
+  editor.restoreTrimEdit('redo');
+  editor.selectManualRange(0);
+  expect(editor.p.headline).toBeUndefined();
   expect(timesOf(editor.manualSelections)).toEqual([[0, 10]]);
 });
 

@@ -203,7 +203,8 @@ test('a quick translation keeps the second line, and a failed one changes nothin
   editor.p.headline = '아무도 모르는 문장';
   vi.stubGlobal('fetch', () => Promise.reject(new TypeError('offline')));
   find('[data-quick-translate="en"]').click();
-  await vi.waitFor(() => expect(editor.toast).toHaveBeenCalledTimes(2), 10_000);
+  const said = expect.stringContaining('다시 시도해주세요.');
+  await vi.waitFor(() => expect(editor.toast).toHaveBeenLastCalledWith(said), 10_000);
   vi.unstubAllGlobals();
   expect(editor.p.outputLanguage).toBe('ja');
   expect(find('[data-quick-translate="en"]').disabled).toBe(false);

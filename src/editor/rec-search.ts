@@ -80,12 +80,13 @@ function takeCards(editor: EditorState, cards: Recommendation[], status: string)
   const ticked = tickedCards(editor).flatMap(index => before[index] ?? []);
   const places = cards.flatMap((card, index) => (ticked.some(other => isSameCard(other, card)) ? [index] : []));
   // After a reset of the range the project has none: then all begins anew.
-  const own = p.recommendations ? before.filter(isOwnCard) : [];
+  const own = p.recommendations ? [...before, ...(editor.cardsAside ?? [])].filter(isOwnCard) : [];
   editor.waveRecommendations = cards.map(card => {
     const { id, index, label } = card;
     const known = own.find(other => isSameCard(other, card));
     return known ? Object.assign(known, { id, index, label }) : card;
   });
+  editor.cardsAside = own.filter(card => !editor.waveRecommendations.includes(card));
   editor.waveRecStatus = status;
   editor.selectedWaveRecs = places.length ? places : [editor.defaultRecIndex()];
   // The places have changed: the texts to write on are those of the ticked card again.

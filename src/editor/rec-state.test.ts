@@ -60,12 +60,19 @@ test('with more cards around it, a ticked card stays ticked and keeps what was w
   expect(editor.selectedWaveRecs).toEqual([place]);
   expect(editor.waveRecommendations[place]).toMatchObject({ headline: '직접 쓴 제목', label: `추천 ${place + 1}` });
   expect(editor.resolveActiveCopyTarget().index).toBe(place);
+
+  // Nor does a card lose it that is left out for a while.
+  const [first] = editor.waveRecommendations;
+  Object.assign(first ?? {}, { headline: '첫 카드의 제목', headlineEdited: true });
+  expect(editor.refreshRecommendations(1)).not.toContain(first);
+  expect(editor.refreshRecommendations(5)[0]?.headline).toBe('첫 카드의 제목');
 });
 
 test.each<[what: string, state: Partial<EditorState>, project: Partial<Editable>, moves: boolean]>([
   ['nobody has touched', {}, {}, true],
   ['is being recorded', { exporting: true }, {}, false],
   ['is being listened to', { analyzing: true }, {}, false],
+  ['shows a caption that was typed', {}, { autoSubtitles: false, caption: '직접 쓴 자막' }, false],
   ['has a headline of its own', {}, { _globalHeadlineEdited: true, headline: '직접 쓴 제목' }, false],
   ['has corrected subtitles', {}, { _subtitlesUserEdited: true, subtitleCues: segments.slice(0, 2) }, false],
   [

@@ -5,7 +5,8 @@ export function sessionCalls(editor: EditorState): Pick<CoreCalls, 'on' | 'q' | 
   return {
     on: (target, type, listener) =>
       target.addEventListener(type, listener as EventListener, { signal: editor.abort.signal }),
-    q: selector => editor.dialog.querySelector(selector),
+    // The next editor has the same dialog: late work of this one finds nothing there to paint.
+    q: selector => (editor.abort.signal.aborted ? null : editor.dialog.querySelector(selector)),
     readSource: () => readSource(editor),
     startTextWork: () => startTextWork(editor),
   };
@@ -19,7 +20,10 @@ async function readSource({ context, source, abort }: EditorState): Promise<Blob
 }
 
 function startTextWork(editor: EditorState): (() => void) | undefined {
-  if (editor.subtitleTranslating) return undefined;
+  if (editor.subtitleTranslating) {
+    editor.toast('진행 중인 문구 작업이 끝난 뒤 다시 눌러주세요.');
+    return undefined;
+  }
   editor.subtitleTranslating = true;
   let isUnderWay = true;
   return () => {

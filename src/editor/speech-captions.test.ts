@@ -1,4 +1,5 @@
 import { expect, test, vi } from 'vitest';
+import type { Recommendation } from '../model/recommendation';
 import { abortError } from '../shared/abort';
 import { findAiHighlights, type Transcription } from '../speech/ai-highlights';
 import { speechCaptionClicks } from './speech-captions';
@@ -21,12 +22,14 @@ const heard: Transcription = {
 
 test('what is said in the range becomes its subtitles, word by word', async () => {
   vi.mocked(findAiHighlights).mockResolvedValue(heard);
-  const editor = testEditor({ captionEmphasisColor: '#ffffff' });
+  const card = { headline: '안녕하세요 여러분' } as Recommendation;
+  const editor = testEditor({ captionEmphasisColor: '#ffffff' }, { waveRecommendations: [card] });
   const run = press(editor, 'caption-asr');
   expect(editor.analyzing).toBe(true);
   await run;
   expect(editor.p).toMatchObject({
     subtitleCues: [{ text: '안녕하세요 여러분', words: [{ start: 2 }, { start: 2.6 }] }],
+    headline: card.headline,
     captionEmphasis: 'spoken',
     captionEmphasisColor: '#ffffff',
     asrEngine: heard.engine,

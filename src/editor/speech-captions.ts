@@ -4,6 +4,7 @@ import { isAbort } from '../shared/abort';
 import { messageOf } from '../shared/text';
 import { subtitleCues } from '../speech/ai-highlights-data';
 import { bridgeSubtitleCueGaps } from '../trimmer/waveform-recommendations';
+import { isAtWork } from './at-work';
 import { takeHeadline } from './card-clip';
 import { loneCard, trimStep } from './card-list';
 import type { EditorClick, EditorState } from './state';
@@ -17,7 +18,11 @@ export const speechCaptionClicks: EditorClick[] = [
 /** The creator may go on with everything but the range. The project changes only when all has gone well. */
 async function recogniseRange(editor: EditorState): Promise<void> {
   const { p, abort } = editor;
-  if (editor.analyzing || editor.subtitleTranslating || !editor.ready || editor.exporting) return;
+  if (isAtWork(editor, '다시 눌러주세요.')) return;
+  if (!editor.ready) {
+    editor.toast('영상이 준비될 때까지 잠시 기다려주세요.');
+    return;
+  }
   p.aiLanguage = sourceLanguage(editor.q<HTMLSelectElement>('#edit-asr-language')?.value);
   editor.captionStatus = '폰에서 음성을 읽는 중…';
   editor.analyzing = true;

@@ -69,21 +69,24 @@ function hearPlayer(editor: EditorState, video: HTMLVideoElement): void {
   });
 }
 
+/** Failures in a row, without a picture between them, after which a player is given up. */
+const MAX_FAILURES = 3;
+
 /**
  * A damaged spot stops the player, and a phone takes the decoder from an app that was out of sight: the rest still plays.
- * A player that fails before it has shown a picture again is given up.
+ * A finger that goes on moving the range can lead it to the spot again.
  */
 function hearFailures(editor: EditorState, video: HTMLVideoElement): void {
-  let hasPicture = false;
+  let chances = MAX_FAILURES;
   editor.on(video, 'seeked', () => {
-    hasPicture = true;
+    chances = MAX_FAILURES;
   });
   editor.on(video, 'error', () => {
-    if (!hasPicture || video.error?.code !== MediaError.MEDIA_ERR_DECODE) {
+    if (!chances || video.error?.code !== MediaError.MEDIA_ERR_DECODE) {
       editor.unsupported();
       return;
     }
-    hasPicture = false;
+    chances -= 1;
     editor.toast('이 부분을 재생하지 못해 원본을 다시 불러왔어요.');
     video.load();
   });

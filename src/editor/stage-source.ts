@@ -19,9 +19,8 @@ export function takeSource(editor: EditorState, video: HTMLVideoElement): void {
     editor.unsupported();
     return;
   }
-  // Loaded again after a failure: what was done since then stands.
   if (editor.ready) {
-    video.currentTime = p.start;
+    comeBack(editor, video);
     return;
   }
   editor.frame.style.setProperty('--picture', String(video.videoWidth / video.videoHeight || 16 / 9));
@@ -58,6 +57,16 @@ export function takeSource(editor: EditorState, video: HTMLVideoElement): void {
   editor.updatePlayback();
   restoreScrolls(editor);
   void readCaptions(editor);
+}
+
+/** Loaded again after a failure: what was done until then stands. A finger that led to the damaged spot lets go. */
+function comeBack(editor: EditorState, video: HTMLVideoElement): void {
+  editor.waveView = editor.trimmer?.getView() ?? editor.waveView;
+  editor.trimmer?.destroy();
+  editor.trimmer = undefined;
+  video.currentTime = editor.p.start;
+  editor.renderControls();
+  editor.updatePlayback();
 }
 
 /** The best card, after the ticks have been fitted to the cards there are. */

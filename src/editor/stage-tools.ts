@@ -2,6 +2,7 @@ import { hasActiveBgm, isOriginalMutedByBgm } from '../audio/bgm-data';
 import { bgmControlsMarkup } from '../audio/bgm-ui';
 import { isAbort } from '../shared/abort';
 import { html, setMarkup } from '../shared/html';
+import { isAtWork } from './at-work';
 import { shownProject, startOfPlayback } from './stage-data';
 import { renderScaleTool, scaleClicks, scaleSlider } from './stage-scale';
 import type { EditorClick, EditorField, EditorState } from './state';
@@ -112,7 +113,7 @@ function toggleTemplateView(editor: EditorState, button: HTMLElement): void {
 
 function editText(editor: EditorState, field: 'headline' | 'caption'): void {
   const { p } = editor;
-  if (editor.analyzing || editor.subtitleTranslating || editor.exporting) return;
+  if (isAtWork(editor, '문구를 수정해주세요.')) return;
   editor.previewInspector?.close();
   editor.video?.pause();
   if (field === 'caption' && p.autoSubtitles && p.subtitleCues?.length) {

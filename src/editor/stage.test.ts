@@ -101,7 +101,7 @@ test('the range is brought into the source, and one that is too long still opens
     editor.dialog.remove();
   }
   const video = await openStage();
-  Object.assign(editor.p, { start: 0, end: 62, headline: '' });
+  Object.assign(editor.p, { start: 0, end: 62 });
   takeSource(editor, video);
   expect(editor.p.end).toBe(62);
   editor.ready = false;

@@ -218,6 +218,8 @@ export interface Recommending {
   /** How many are wanted, 1 to 5. */
   waveRecCount: number;
   waveRecommendations: Recommendation[];
+  /** Those that the creator has worked on and that aren't among them now, because fewer or others are wanted. */
+  cardsAside?: Recommendation[];
   /** Ticked cards, and those whose lines are open. */
   selectedWaveRecs: number[];
   expandedWaveRecs: Set<number>;
@@ -283,7 +285,7 @@ export interface CoreCalls {
   /** Takes the focus from a text field, so that the keyboard goes. */
   endTyping(): void;
   editTimedSubtitles(): void;
-  /** Claims `subtitleTranslating`; the answer gives it back. Nothing while other work has it. */
+  /** Claims `subtitleTranslating`; the answer gives it back. Nothing, and a notice, while other work has it. */
   startTextWork(): (() => void) | undefined;
 
   updateVisual(): void;

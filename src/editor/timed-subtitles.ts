@@ -1,4 +1,5 @@
 import type { SubtitleCue } from '../model/transcript';
+import { isAtWork } from './at-work';
 import type { EditorState } from './state';
 import { openSubtitleEditor } from './subtitle-dialog-ui';
 
@@ -9,7 +10,7 @@ export function timedSubtitles(editor: EditorState): Pick<EditorState, 'editTime
 
 function editTimedSubtitles(editor: EditorState): void {
   const { p, context } = editor;
-  if (editor.analyzing || editor.subtitleTranslating || editor.exporting) return;
+  if (isAtWork(editor)) return;
   if (!p.subtitleCues?.length) {
     editor.toast('먼저 말소리로 자막을 만들어주세요.');
     return;

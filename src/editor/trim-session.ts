@@ -50,7 +50,9 @@ function historyNow({ history, trimBefore, trimAfter, p }: EditorState): EditorS
   const now = trimSnapshot(p);
   if (trimBefore) {
     const { texts, ...before } = trimBefore;
-    return recordTrim(history, { ...before, texts: replacedTexts(texts, clipTexts(p)) }, now);
+    // Another collected range has its own.
+    const isSameRange = before.manualSelectionId === now.manualSelectionId;
+    return recordTrim(history, isSameRange ? { ...before, texts: replacedTexts(texts, clipTexts(p)) } : before, now);
   }
   const hasTyped = trimAfter?.subtitleCues && isSame({ ...trimAfter, subtitleCues: now.subtitleCues }, now);
   return hasTyped ? recordTrim(history, trimAfter, now) : history;
@@ -119,7 +121,7 @@ function restore(editor: EditorState, direction: 'undo' | 'redo'): void {
   applySnapshot(editor, step.value);
   editor.trimAfter = trimSnapshot(p);
   const card = editor.activeRecIndex();
-  if (card >= 0 && loneCard(editor) >= 0) workOnCard(editor, card);
+  if (card >= 0 && loneCard(editor) >= 0 && !editor.manualSelections.length) workOnCard(editor, card);
   editor.syncAutoReinterpretation();
   editor.syncActiveSelection();
   editor.seekStage(p.start);

@@ -1,6 +1,7 @@
 import { dubbingControl } from '../audio/dubbing-control';
 import { editorRenderKey } from '../model/render-key';
 import type { Markup } from '../shared/html';
+import { isAtWork } from './at-work';
 import { translateHere } from './device-translator';
 import type { EditorState } from './state';
 
@@ -13,10 +14,7 @@ export function voiceRow({ p, context, isYoutube }: EditorState): Markup | false
 export async function openVoiceDialog(editor: EditorState): Promise<void> {
   const { p, dialog, abort } = editor;
   // The texts that it reads are about to change.
-  if (editor.subtitleTranslating || editor.analyzing) {
-    editor.toast('진행 중인 작업이 끝난 뒤 음성을 넣어주세요.');
-    return;
-  }
+  if (isAtWork(editor, '음성을 넣어주세요.')) return;
   editor.video?.pause();
   const { openDubbing } = await import('../audio/dubbing-ui');
   if (abort.signal.aborted) return;

@@ -49,6 +49,17 @@ test('a saved project moves to the front, once', () => {
   expect(a.title).toBe('작은 장면, 나의 리듬');
 });
 
+test('when space runs out, the steps of undo go before the work', () => {
+  const project = { ...newProject('file'), trimHistory: { past: [{ start: 0, end: 5 }], future: [] } };
+  vi.spyOn(Storage.prototype, 'setItem').mockImplementationOnce(() => {
+    throw new DOMException('full', 'QuotaExceededError');
+  });
+  saveProject(project);
+  expect(state.projects).toMatchObject([{ id: project.id }]);
+  expect(state.projects[0]).not.toHaveProperty('trimHistory');
+  expect(storedProjects()).toEqual(state.projects);
+});
+
 test('entries that are no projects are left out, and a damaged list is no list', () => {
   const good = newProject('youtube');
   localStorage.setItem(STORAGE_KEY, JSON.stringify([{ ...good, id: 7 }, good, null, { ...good, kind: 'song' }]));

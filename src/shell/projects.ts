@@ -74,12 +74,20 @@ export function storedProjects(): Project[] | undefined {
 }
 
 function writeProjects(projects: Project[]): void {
+  const write = (list: Project[]) => {
+    localStorage.setItem(STORAGE_KEY, JSON.stringify(list));
+    state.projects = list;
+  };
   try {
-    localStorage.setItem(STORAGE_KEY, JSON.stringify(projects));
-  } catch (cause) {
-    throw new Error('기기 저장 공간이 부족하거나 저장 권한이 없어요. 공간을 확보하고 다시 시도해주세요.', { cause });
+    write(projects);
+  } catch {
+    try {
+      // The steps of undo can be most of a project, and the work itself goes before them.
+      write(projects.map(({ trimHistory, ...project }) => project));
+    } catch (cause) {
+      throw new Error('기기 저장 공간이 부족하거나 저장 권한이 없어요. 공간을 확보하고 다시 시도해주세요.', { cause });
+    }
   }
-  state.projects = projects;
 }
 
 const otherProjects = (id: string) => (storedProjects() ?? state.projects).filter(project => project.id !== id);

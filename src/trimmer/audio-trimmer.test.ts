@@ -224,6 +224,14 @@ test('a preview can be stopped at the button that started it, and marks no colle
   expect([textOf('.rec-play'), host.querySelectorAll('.trim-chip [aria-current]').length]).toEqual(['▶ 미리보기', 1]);
 });
 
+test('a card that is played is ticked in place of the only other one', () => {
+  const onPreviewRecommendation = vi.fn();
+  mount({ start: 10, end: 20, recommendations: [card(10, 20), card(100, 120)], onPreviewRecommendation });
+  press('rec-check="0"');
+  press('rec-preview="1"');
+  expect(onPreviewRecommendation).toHaveBeenLastCalledWith(1, expect.anything(), [1]);
+});
+
 test('a deleted line takes its sound along, and both come back', () => {
   const { project, toasts } = mount({
     start: 100,
