@@ -13,11 +13,15 @@ const browser = () => ({
   enabled: true,
   headless: true,
   screenshotFailures: false,
+  connectTimeout: 180_000,
   provider: playwright({
     launchOptions: { executablePath: findChromium(), args: ['--autoplay-policy=no-user-gesture-required'] },
   }),
   instances: [{ browser: 'chromium' as const }],
 });
+
+/** Tests of single modules, in a page. */
+const pages = { browser: browser(), setupFiles: 'tests/fresh-storage.ts' };
 
 /** Tests that drive the built studio from outside. */
 const studio = { globalSetup: 'tests/setup.ts' };
@@ -54,7 +58,7 @@ export default defineConfig(({ mode }) => ({
       {
         extends: true,
         plugins: [tinyModelsPlugin()],
-        test: { name: 'pages', include: ['{src,simulator}/**/*.test.ts'], exclude: recordings, browser: browser() },
+        test: { name: 'pages', include: ['{src,simulator}/**/*.test.ts'], exclude: recordings, ...pages },
       },
       {
         extends: true,
@@ -67,13 +71,13 @@ export default defineConfig(({ mode }) => ({
       },
       {
         extends: true,
-        test: { name: 'page recordings', include: ['src/**/*.recording.test.ts'], browser: browser(), ...alone(1) },
+        test: { name: 'page recordings', include: ['src/**/*.recording.test.ts'], ...pages, ...alone(2) },
       },
       {
         extends: true,
-        test: { name: 'app recordings', include: ['tests/**/*.recording.test.ts'], ...studio, ...alone(2) },
+        test: { name: 'app recordings', include: ['tests/**/*.recording.test.ts'], ...studio, ...alone(3) },
       },
-      { extends: true, test: { name: 'bench', include: ['src/**/*.bench.ts'], browser: browser() } },
+      { extends: true, test: { name: 'bench', include: ['src/**/*.bench.ts'], ...pages } },
     ],
   },
 }));

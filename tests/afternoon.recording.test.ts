@@ -88,7 +88,9 @@ test('an afternoon: from what is said to a short with texts, translation, music 
   const unfold = (name: string) => page.tap(`[data-fold="${name}"] > summary`);
   const setTime = async (edge: 'start' | 'end', time: string) => {
     await page.fill(`[data-trim-time="${edge}"]`, time);
-    await page.press(`[data-trim-time="${edge}"]`, 'Enter');
+    await page.locator(`[data-trim-time="${edge}"]`).blur();
+    // The picture comes back when the keyboard goes, and moves what is below it.
+    await page.waitForSelector('#editor:not(.keyboard-editing)');
   };
   const told = (notice: string) => page.waitForSelector(`#toast:text("${notice}")`);
 

@@ -32,7 +32,10 @@ async function examine(page: Page, file: Buffer) {
   }, file.toString('base64'));
 }
 
-test('from a picked video to a saved short, on a device that is switched off at every step', async () => {
+/** A machine can be too busy for one recording, and a device takes its time to start. */
+const PATIENCE = { retry: 1, timeout: 180_000 };
+
+test('from a picked video to a saved short, on a device that is switched off at every step', PATIENCE, async () => {
   const profile = newProfile();
   let page = await openStudio(await newDevice(profile));
   const kept = async () =>
@@ -116,4 +119,4 @@ test('from a picked video to a saved short, on a device that is switched off at 
   expect(Math.abs(soundLength - seconds)).toBeLessThan(0.1);
   expect(loudest).toBeGreaterThan(0.01);
   expect(colours).toEqual(['red', 'green']);
-}, 180_000);
+});

@@ -1,5 +1,6 @@
 import { captionPreset } from '../model/caption-presets';
 import { html, type Markup, setMarkup } from '../shared/html';
+import { patchMarkup } from '../shared/patch';
 import type { Editable } from './context';
 import { clipTotals, exportLabel, keptTotalLabel } from './stage-data';
 import type { EditorState } from './state';
@@ -31,11 +32,12 @@ function paintCopyBar(
   shown: Editable,
   write: (selector: string, text: string | Markup) => void,
 ): void {
-  if (!editor.q('.trim-copy-tabs-host')) return;
+  const tabs = editor.q('.trim-copy-tabs-host');
+  if (!tabs) return;
   const copy = editor.activeCopySnapshot(shown);
   const heading = copy.headline || captionPreset(shown.style).headline || '제목을 입력하세요';
   const note = copy.reinterpretationNote || '대사 분석 후 자동 추가';
-  write('.trim-copy-tabs-host', editor.copyTargetTabsMarkup());
+  patchMarkup(tabs, editor.copyTargetTabsMarkup());
   write('[data-headline-jump-prefix]', `✏️ ${copy.tagPrefix}제목:`);
   write('[data-headline-jump-prefix] ~ b', heading);
   write('[data-reinterp-jump-prefix]', `💬 ${copy.tagPrefix}하단 해설:`);

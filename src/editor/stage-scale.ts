@@ -1,4 +1,5 @@
-import { html, setMarkup } from '../shared/html';
+import { html } from '../shared/html';
+import { patchMarkup } from '../shared/patch';
 import { clamp } from '../timeline/times';
 import { videoScale } from './stage-data';
 import type { EditorClick, EditorField, EditorState } from './state';
@@ -19,7 +20,7 @@ export function renderScaleTool(editor: EditorState): void {
   if (!section) return;
   const scale = videoScale(editor.p);
   const [otherFit, fitName] = editor.p.fit === 'contain' ? ['cover', '화면 채우기'] : ['contain', '전체 보기'];
-  setMarkup(
+  patchMarkup(
     section,
     html`
       <header class="scale-head"><b>🔍 배율 변경하기</b><span data-scale-badge>${badgeText(editor)}</span></header>

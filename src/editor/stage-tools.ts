@@ -2,6 +2,7 @@ import { hasActiveBgm, isOriginalMutedByBgm } from '../audio/bgm-data';
 import { bgmControlsMarkup } from '../audio/bgm-ui';
 import { isAbort } from '../shared/abort';
 import { html, setMarkup } from '../shared/html';
+import { patchMarkup } from '../shared/patch';
 import { isAtWork } from './at-work';
 import { shownProject, startOfPlayback } from './stage-data';
 import { renderScaleTool, scaleClicks, scaleSlider } from './stage-scale';
@@ -101,7 +102,7 @@ function renderBgmTool({ q, p, customBgmList, bgmPreview, bgmStagePlaying, ...st
     category: state.bgmCategory,
     collapsed: state.bgmCollapsed,
   };
-  setMarkup(section, bgmControlsMarkup(p.bgm, customBgmList, options));
+  patchMarkup(section, bgmControlsMarkup(p.bgm, customBgmList, options));
 }
 
 function toggleTemplateView(editor: EditorState, button: HTMLElement): void {

@@ -1,4 +1,5 @@
 import { html, type Markup } from '../shared/html';
+import { patchMarkup } from '../shared/patch';
 import { readSettingText, writeSettingText } from '../shared/settings';
 import type { AudioTrimmer } from '../trimmer/audio-trimmer';
 import { showCards, trimmerCues } from './card-list';
@@ -19,7 +20,7 @@ export function trimPanel(editor: EditorState): Markup {
         <button type="button" ${pressed(!isList)} data-trim-view="waveform">파형으로 보기</button>
         <button type="button" ${pressed(isList)} data-trim-view="transcript">자막으로 보기</button>
       </div>
-      ${fold('copy', '제목·자막·해설', html`<div class="trim-copy-tabs-host">${editor.copyTargetTabsMarkup()}</div>${copyStrips(editor)}`)}
+      ${fold('copy', '제목·자막·해설', html`<div class="trim-copy-tabs-host" data-own></div>${copyStrips(editor)}`)}
     </div>
     <div class="editor-audio-trim" data-own></div>
     ${
@@ -36,7 +37,9 @@ export function trimPanel(editor: EditorState): Markup {
 /** Brings the panel to life. */
 export function fillTrimPanel(editor: EditorState): void {
   const host = editor.q('.editor-audio-trim');
-  if (!host) return;
+  const tabs = editor.q('.trim-copy-tabs-host');
+  if (!host || !tabs) return;
+  patchMarkup(tabs, editor.copyTargetTabsMarkup());
   if (!updateTrimmer(editor)) mountAnew(editor, host);
   editor.showTranscript();
   editor.renderBgmTool();
