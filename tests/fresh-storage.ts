@@ -8,3 +8,5 @@ for (const { name } of await indexedDB.databases()) {
     request.onerror = reject;
   });
 }
+
+export {};
