@@ -1,7 +1,5 @@
-/**
- * The loops that touch every sample of a source's sound. The caller writes samples into the scratch buffer, calls once,
- * and reads the answer from the peaks buffer or the call's result. After a change: `node scripts/kernel.mjs`.
- */
+// The loops that touch every sample of a source's sound. The caller writes samples into the scratch buffer, calls once,
+// and reads the answer from the peaks buffer or the call's result. After a change: `node scripts/kernel.mjs`.
 
 /** 64 KB, which stay in a processor's fast cache between the copy and the call. */
 const SCRATCH: i32 = 16384;

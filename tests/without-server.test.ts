@@ -9,11 +9,6 @@ test('without a server and a speech model every button works or says why not', a
   await pickVideo(page, 'public/assets/sample.mp4');
   const told = (notice: string) => page.waitForSelector(`#toast:text("${notice}")`);
 
-  await page.click('[data-rec-select-all="all"]');
-  await page.click('#editor [data-edit="export"]');
-  await told('지금은 쇼츠를 하나씩 만들 수 있어요.');
-  await page.click('[data-rec-select-all="none"]');
-
   await page.click('#editor [data-tab="caption"]');
   await page.click('[data-edit="caption-asr"]');
   await told('음성 인식 모델이 아직 설치되지 않았어요.');

@@ -1,8 +1,6 @@
-/**
- * Films the sample videos and their posters into public/assets: node scripts/assets/films.mjs [file name]
- *
- * Needs `npm install` and Debian's chromium, ffmpeg and espeak-ng. Takes a few minutes.
- */
+// Films the sample videos and their posters into public/assets: node scripts/assets/films.mjs [file name]
+//
+// Needs `npm install` and Debian's chromium, ffmpeg and espeak-ng. Takes a few minutes.
 import { spawn } from 'node:child_process';
 import { once } from 'node:events';
 import { mkdtemp, rm, writeFile } from 'node:fs/promises';

@@ -1,8 +1,6 @@
-/**
- * Makes the app's icons from public/assets/icon.svg, and its brand picture: node scripts/assets/pictures.mjs
- *
- * Needs `npm install` and Chromium.
- */
+// Makes the app's icons from public/assets/icon.svg, and its brand picture: node scripts/assets/pictures.mjs
+//
+// Needs `npm install` and Chromium.
 import { readFile, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { openStudio } from './film/studio.mjs';

@@ -1,4 +1,4 @@
-import type { CaptionSegment } from '../../src/bridge/plugins';
+import type { TimedText } from '../../src/model/translation';
 import { PhoneError } from './plugin';
 
 const lines: Record<string, string[]> = {
@@ -41,7 +41,7 @@ const lines: Record<string, string[]> = {
 };
 
 /** Timed lines over the whole video: three seconds of talk, half a second of breath. */
-export function captionLines(language: string, seconds: number): CaptionSegment[] {
+export function captionLines(language: string, seconds: number): TimedText[] {
   const spoken = lines[language];
   if (!spoken) throw new PhoneError('이 언어의 자막이 없어요.', 'NO_CAPTIONS');
   return Array.from({ length: Math.floor(seconds / 3.5) }, (_, index) => ({

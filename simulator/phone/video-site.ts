@@ -1,10 +1,8 @@
 import { PhoneError } from './plugin';
 import { type VideoFacts, videoFacts } from './video-frame';
 
-/**
- * The video site as this phone knows it: three channels with eight videos each, all of them the app's sample clip.
- * Any other well-formed id is a video too, so that links from elsewhere in the app lead somewhere.
- */
+// The video site as this phone knows it: three channels with eight videos each, all of them the app's sample clip. Any
+// other well-formed id is a video too, so that links from elsewhere in the app lead somewhere.
 
 export interface SiteVideo {
   id: string;

@@ -1,4 +1,4 @@
-/** Sound with the rhythm and the rough colour of speech: enough for players, waveforms and the search for silence. */
+// Sound with the rhythm and the rough colour of speech: enough for players, waveforms and the search for silence.
 
 const sampleRate = 16000;
 const syllablesPerSecond = 5.5;

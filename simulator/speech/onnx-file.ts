@@ -1,4 +1,4 @@
-/** Writes ONNX files: neural networks as protocol buffer messages, given here as { field number: value or values }. */
+// Writes ONNX files: neural networks as protocol buffer messages, given here as { field number: value or values }.
 
 type Field = number | string | Uint8Array;
 

@@ -1,10 +1,8 @@
-/**
- * A stand-in for a Whisper model: the files, inputs and outputs of a real one in about 100 kB, saying a fixed sentence at
- * fixed times whatever it hears. With it the tests drive the real speech runtime, from the waveform to the times of the
- * words, and nothing has to be downloaded.
- */
-
 import { BOOL, FLOAT, floats, graph, INT64, integers, model, node, value } from './onnx-file.ts';
+
+// A stand-in for a Whisper model: the files, inputs and outputs of a real one in about 100 kB, saying a fixed sentence
+// at fixed times whatever it hears. With it the tests drive the real speech runtime, from the waveform to the times of
+// the words, and nothing has to be downloaded.
 
 /** Seconds, in steps of 0.02. Words that touch are one phrase; a gap starts a new one. */
 export interface Speech {

@@ -1,4 +1,4 @@
-import { html, type Markup } from '../shared/html';
+import { type Markup, selectOptions } from '../shared/html';
 import { readSettingText, writeSettingText } from '../shared/settings';
 import { DICT, type TextKey } from './locale-texts';
 
@@ -183,9 +183,11 @@ export function uiText(
 
 export function localeSelectOptionsMarkup(selected: unknown = DEFAULT_APP_LOCALE, env?: LocaleEnvironment): Markup {
   const active = normalizeAppLocale(selected);
-  return html`${orderedAppLocales({ activeLocale: active, env }).map(
-    ({ id, label }) => html`<option value="${id}" ${id === active && html`selected`}>${label}</option>`,
-  )}`;
+  const locales = orderedAppLocales({ activeLocale: active, env });
+  return selectOptions(
+    locales.map(({ id, label }) => ({ id, name: label })),
+    active,
+  );
 }
 
 const inShortcuts = (hook: string) => `.workflow-shortcuts button[${hook}]`;

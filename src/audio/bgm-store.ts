@@ -1,5 +1,6 @@
 import type { DBSchema } from 'idb';
 import type { CustomBgmSummary, CustomBgmTrack } from '../model/sound';
+import { chooseFiles } from '../shared/choose-files';
 import { onDeviceDatabase, transact } from '../shared/database';
 import { cutText, withoutExtension } from '../shared/text';
 import { LONGEST_BGM_NAME, UNNAMED_BGM } from './bgm-data';
@@ -65,17 +66,5 @@ const MUSIC_FILES = 'audio/*,.mp3,.m4a,.wav,.aac,.ogg,.flac,.mp4,.mov,.webm,vide
 
 /** Opens the system's chooser. A cancelled choice calls nothing. */
 export function pickExternalBgmFile(onFile: (file: File) => void | Promise<void>): void {
-  const input = Object.assign(document.createElement('input'), { type: 'file', accept: MUSIC_FILES, hidden: true });
-  input.addEventListener('cancel', () => input.remove(), { once: true });
-  input.addEventListener(
-    'change',
-    () => {
-      input.remove();
-      const file = input.files?.[0];
-      if (file) void onFile(file);
-    },
-    { once: true },
-  );
-  document.body.append(input);
-  input.click();
+  void chooseFiles(MUSIC_FILES).then(([file]) => file && onFile(file));
 }

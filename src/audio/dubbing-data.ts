@@ -1,9 +1,9 @@
 import { isTranslationTarget } from '../language/language-policy';
-import { isRecordOf, isTextUpTo, validateTranslations } from '../language/subtitle-translation-data';
+import { validateTranslations } from '../language/subtitle-translation-data';
 import type { DubbingCue, DubbingCut, DubbingRequest, DubbingResult, TtsVoice, TtsVoiceId } from '../model/sound';
 import type { TranslationTarget } from '../model/translation';
 import { isRequestId } from '../shared/request-id';
-import { isRecord } from '../shared/text';
+import { isRecord, isRecordOf, isTextUpTo } from '../shared/text';
 import { totalSeconds } from '../timeline/kept-time';
 
 // What all speech engines are asked and answer. Every check fails with the sentence of the first rule that is broken.

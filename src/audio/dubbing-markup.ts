@@ -1,7 +1,7 @@
 import { DISPLAY_LANGUAGES, isTranslationTarget } from '../language/language-policy';
 import type { DubbingEngine, DubbingProgress, TtsVoiceId } from '../model/sound';
 import type { TranslationTarget } from '../model/translation';
-import { html, type Markup } from '../shared/html';
+import { html, type Markup, selectOptions } from '../shared/html';
 import { TTS_VOICES } from './dubbing-data';
 import { DUBBING_ENGINES } from './dubbing-engines';
 
@@ -23,11 +23,11 @@ export function dubbingDialogMarkup(choice: DubbingChoice, hasCommentary: boolea
       <button type="button" class="icon-button" data-dub="close" aria-label="음성 창 닫기">✕</button>
     </div>
     <p class="lead">원본 소리를 끄거나, 앞부분 재해석 해설만 AI 성우로 읽고 뒤의 원본 대사 목소리는 그대로 살릴 수 있습니다.</p>
-    <label class="dubbing-choice">음성 엔진<select data-dub-engine>${options(DUBBING_ENGINES, engine)}</select></label>
+    <label class="dubbing-choice">음성 엔진<select data-dub-engine>${selectOptions(DUBBING_ENGINES, engine)}</select></label>
     <label class="dubbing-choice"><span>앞부분 재해석 해설만 더빙 · 원본 대사 목소리 살리기${
       !hasCommentary && ' (먼저 앞부분 해설 대본 생성 필요)'
     }</span><input type="checkbox" data-dub-preserve-orig ${keepsSpeech && 'checked'} ${!hasCommentary && 'disabled'}></label>
-    <label class="dubbing-choice">음성 언어<select data-dub-language>${options(languages, language)}</select></label>
+    <label class="dubbing-choice">음성 언어<select data-dub-language>${selectOptions(languages, language)}</select></label>
     <label class="dubbing-choice">목소리 톤<select data-dub-voice>${voiceOptions(language, speaker)}</select></label>
     <button type="button" class="button small" data-dub="sample">🔊 Qwen3-TTS 디자인 목소리 샘플 듣기</button>
     <p class="dubbing-note">같은 대본·목소리는 만든 음성을 재사용합니다. Supertonic-2는 첫 사용 시 약 251MB ONNX 모델을 폰에 1회 저장한 뒤 100% 오프라인으로 빠르게 생성합니다.</p>
@@ -47,13 +47,7 @@ export function voiceOptions(language: TranslationTarget, speaker: TtsVoiceId): 
     id,
     name: native === language ? `${name} · 이 언어 권장` : name,
   }));
-  return options(voices, speaker);
-}
-
-function options(choices: readonly { id: string; name: string }[], selected: string): Markup {
-  return html`${choices.map(
-    ({ id, name }) => html`<option value="${id}" ${id === selected && 'selected'}>${name}</option>`,
-  )}`;
+  return selectOptions(voices, speaker);
 }
 
 /** By the engine that really speaks: while it is called, and once it is at work. */

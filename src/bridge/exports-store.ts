@@ -2,7 +2,7 @@ import { type DBSchema, type IDBPTransaction, openDB } from 'idb';
 import type { SavedVideo } from '../model/export-media';
 import { transact } from '../shared/database';
 
-/** Finished videos that a browser keeps, beside the copy in its download folder. */
+// Finished videos that a browser keeps, beside the copy in its download folder.
 
 interface Exports extends DBSchema {
   videos: { key: string; value: SavedVideo; indexes: { createdAt: number } };

@@ -4,7 +4,7 @@ import { MAX_SOURCE_BYTES } from './media-limits';
 import { blobToBase64 } from './native-files';
 import { type AudioChunksPlugin, isNative, pluginNames, registerNativePlugin } from './plugins';
 
-/** The sound of long sources, decoded by the phone: the page never holds more of it than it asks for. */
+// The sound of long sources, decoded by the phone: the page never holds more of it than it asks for.
 
 const chunks = registerNativePlugin<AudioChunksPlugin>(pluginNames.audioChunks);
 
@@ -14,7 +14,7 @@ export const READ_SECONDS = 25;
 
 /** Small enough that a piece as text is no burden, large enough that a full source takes 1024 of them. */
 const PIECE_BYTES = 2 * 1024 ** 2;
-const stopped = '음성 분석을 중지했어요.';
+const STOPPED = '음성 분석을 중지했어요.';
 
 /** Times are seconds of the source. After `close`, or once its signal gives a stop, every call is an `AbortError`. */
 export interface NativeAudioReader {
@@ -40,7 +40,7 @@ export async function openNativeAudio(
 ): Promise<NativeAudioReader> {
   if (!isNative()) throw new Error('긴 원본 음성 분석은 Android 앱에서 사용할 수 있어요.');
   if (!file.size || file.size > MAX_SOURCE_BYTES) throw new Error('2GB 이하 원본을 선택해주세요.');
-  throwIfAborted(signal, stopped);
+  throwIfAborted(signal, STOPPED);
 
   const requestId = crypto.randomUUID();
   const job = followAbort(signal);
@@ -50,7 +50,7 @@ export async function openNativeAudio(
     closing ??= chunks.close({ requestId }).catch(() => {});
     return closing;
   };
-  const check = () => throwIfAborted(job.signal, stopped);
+  const check = () => throwIfAborted(job.signal, STOPPED);
   /** A call that fails because the reader was closed meanwhile is a stop, whatever the phone says. */
   const ask = async <Answer>(call: () => Promise<Answer>): Promise<Answer> => {
     check();

@@ -5,7 +5,7 @@ import { abortError } from '../shared/abort';
 import { cleanFileName, fittingFileName } from './file-names';
 import { type DeviceVideoLibraryPlugin, pluginNames, registerNativePlugin } from './plugins';
 
-/** Files on their way from the page to the phone: into its video library, into a folder, to another app. */
+// Files on their way from the page to the phone: into its video library, into a folder, to another app.
 
 const library = registerNativePlugin<DeviceVideoLibraryPlugin>(pluginNames.videoLibrary);
 

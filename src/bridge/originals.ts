@@ -1,4 +1,5 @@
 import { Capacitor } from '@capacitor/core';
+import type { TimeSpan } from '../model/ranges';
 import { pause, throwIfAborted, untilAborted } from '../shared/abort';
 import { MAX_SOURCE_BYTES } from './media-limits';
 import {
@@ -17,7 +18,8 @@ import { isVideoId } from './sites';
 const originals = registerNativePlugin<YouTubeOriginalPlugin>(pluginNames.originals);
 
 const POLL_MS = 700;
-const cancelled = '가져오기를 취소했어요.';
+const STOPPED = '가져오기를 취소했어요.';
+const CAPTIONS_STOPPED = '자막 가져오기를 취소했어요.';
 
 /** A video of the video site as a file on this device. */
 export interface ImportedOriginal {
@@ -46,7 +48,7 @@ export async function importYouTubeOriginal(videoId: string, options: ImportOpti
   if (!isNative()) throw new Error('선택 영상의 원본 가져오기는 Android 앱에서 사용할 수 있어요.');
   if (!isVideoId(videoId)) throw new Error('선택한 영상 ID를 확인해주세요.');
   const { signal, startSec, endSec } = options;
-  throwIfAborted(signal, cancelled);
+  throwIfAborted(signal, STOPPED);
 
   const job = { requestId: crypto.randomUUID() };
   const range = rangeOf(startSec, endSec);
@@ -64,12 +66,12 @@ export async function importYouTubeOriginal(videoId: string, options: ImportOpti
     };
   } catch (error) {
     // Once the user has stopped, whatever broke is a consequence.
-    throwIfAborted(signal, cancelled);
+    throwIfAborted(signal, STOPPED);
     throw error;
   }
 }
 
-function rangeOf(start: unknown, end: unknown): { start: number; end: number } | undefined {
+function rangeOf(start: unknown, end: unknown): TimeSpan | undefined {
   if (!Number.isFinite(start) || !Number.isFinite(end) || Number(end) <= Number(start)) return undefined;
   return { start: Number(start), end: Number(end) };
 }
@@ -97,22 +99,22 @@ async function download(job: JobId, videoId: string, options: ImportOptions) {
 
 async function finished(job: JobId, videoId: string, { signal, onProgress }: ImportOptions): Promise<OriginalStatus> {
   for (;;) {
-    throwIfAborted(signal, cancelled);
+    throwIfAborted(signal, STOPPED);
     const status = await originals.status(job);
-    throwIfAborted(signal, cancelled);
+    throwIfAborted(signal, STOPPED);
     if (status.videoId !== videoId) throw new Error('선택한 영상과 가져온 영상이 일치하지 않아요.');
     onProgress?.(status);
     if (status.state === 'done') return status;
     if (status.state === 'error' || status.state === 'cancelled') {
       throw new Error(status.message || '원본을 가져오지 못했어요.');
     }
-    await pause(POLL_MS, signal, cancelled);
+    await pause(POLL_MS, signal, STOPPED);
   }
 }
 
 async function fetchOriginal(uri: string | undefined, signal: AbortSignal | undefined): Promise<Blob> {
   const file = await readFile(uri, signal).catch(() => undefined);
-  throwIfAborted(signal, cancelled);
+  throwIfAborted(signal, STOPPED);
   if (!file) throw new Error('폰에 가져온 원본을 열지 못했어요.');
   if (!file.size || file.size > MAX_SOURCE_BYTES) throw new Error('2GB 이하 원본인지 확인해주세요.');
   return file.slice(0, file.size, 'video/mp4');
@@ -131,15 +133,14 @@ export async function readYouTubeTranscript(
   { signal }: { signal?: AbortSignal } = {},
 ): Promise<VideoCaptions> {
   if (!isNative()) throw new Error('유튜브 자막 가져오기는 Android 앱에서 사용할 수 있어요.');
-  const stopped = '자막 가져오기를 취소했어요.';
-  throwIfAborted(signal, stopped);
+  throwIfAborted(signal, CAPTIONS_STOPPED);
 
   const job = { requestId: crypto.randomUUID() };
   const cancel = () => void originals.cancelCaptions(job).catch(() => undefined);
   signal?.addEventListener('abort', cancel, { once: true });
   try {
-    const reply = await untilAborted(originals.captions({ ...job, videoId, language }), signal, stopped);
-    throwIfAborted(signal, stopped);
+    const reply = await untilAborted(originals.captions({ ...job, videoId, language }), signal, CAPTIONS_STOPPED);
+    throwIfAborted(signal, CAPTIONS_STOPPED);
     if (reply?.videoId !== videoId || reply.language !== language || !Array.isArray(reply.segments)) {
       throw new Error('선택 영상의 자막을 확인하지 못했어요.');
     }

@@ -1,11 +1,11 @@
 import { Capacitor, registerPlugin } from '@capacitor/core';
 import type { SavedVideo } from '../model/export-media';
 import type { UploadCopyRequest } from '../model/planning';
+import type { DubbingCue, DubbingCut } from '../model/sound';
+import type { TimedText } from '../model/translation';
 
-/**
- * What the phone's native side offers, by plugin name. Each operation takes one record and answers with one;
- * a failure is an error with a `message` and, for machine reasons, a `code`.
- */
+// What the phone's native side offers, by plugin name. Each operation takes one record and answers with one; a failure
+// is an error with a `message` and, for machine reasons, a `code`.
 
 export interface ListenerHandle {
   remove(): Promise<void>;
@@ -60,16 +60,10 @@ export interface VideoMetadata {
   duration: number;
 }
 
-export interface CaptionSegment {
-  start: number;
-  end: number;
-  text: string;
-}
-
 export interface VideoCaptions {
   videoId: string;
   language: string;
-  segments: CaptionSegment[];
+  segments: TimedText[];
   title?: string;
   description?: string;
   tags?: string[];
@@ -159,13 +153,13 @@ export interface SpeechRequest {
   language: string;
   speaker: string;
   /** Kept segments of the source with the sentences to speak in each. */
-  cuts: { start: number; end: number; texts: string[] }[];
+  cuts: DubbingCut[];
 }
 
 export interface SpeechReply {
   /** Seconds of sound. */
   duration: number;
-  cues: { start: number; end: number; text: string }[];
+  cues: DubbingCue[];
   /** A WAV file. */
   audioBase64: string;
 }

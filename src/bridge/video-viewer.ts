@@ -1,3 +1,4 @@
+import { playTime } from '../shared/durations';
 import { html, type Markup, partOf, setMarkup } from '../shared/html';
 import { messageOf } from '../shared/text';
 import { isNative } from './plugins';
@@ -30,12 +31,6 @@ export interface VideoViewerOptions {
 
 const LEAST_ZOOM = 1;
 const MOST_ZOOM = 3;
-
-/** "1:05". */
-function clockOf(seconds: number): string {
-  const whole = Math.floor(seconds) || 0;
-  return `${Math.floor(whole / 60)}:${String(whole % 60).padStart(2, '0')}`;
-}
 
 const EDITS = /편집|자르기/;
 
@@ -173,7 +168,7 @@ export function openVideoViewer(options: VideoViewerOptions): HTMLDialogElement 
     seek.max = String(isKnown ? duration : 1);
     seek.value = String(currentTime);
     seek.disabled = !isKnown;
-    part('time').textContent = `${clockOf(currentTime)} / ${clockOf(isKnown ? duration : 0)}`;
+    part('time').textContent = `${playTime(currentTime)} / ${playTime(isKnown ? duration : 0)}`;
     part('play').textContent = paused ? '▶ 재생' : '⏸ 일시정지';
     part('play').ariaLabel = paused ? '영상 재생' : '영상 일시정지';
     stage.ariaLabel = `${paused ? '영상 재생' : '영상 일시정지'} · 확대 후 밀어서 이동`;

@@ -1,13 +1,13 @@
 import type { RecommendKind } from '../model/recommendation';
 import type { SubtitleCue } from '../model/transcript';
-import { cutText, oneLine } from '../shared/text';
-import { danglingEnd, fragmentEnd, soundNotes, stageDirections, teaser, unmarkedEnd } from './vocabulary';
+import { cutText, oneLine, soundInParentheses } from '../shared/text';
+import { danglingEnd, fragmentEnd, stageDirections, teaser, unmarkedEnd } from './vocabulary';
 
 // Lengths are UTF-16 code units.
 
 /** Without notes in brackets, speaker arrows and sound descriptions. */
 export function cleanSubtitleCueText(text: string | undefined): string {
-  return oneLine((text ?? '').replace(/\[[^\]]*\]|>{2,}|[♪♬]+/g, ' ').replace(soundNotes, ' '));
+  return oneLine((text ?? '').replace(/\[[^\]]*\]|>{2,}|[♪♬]+/g, ' ').replace(soundInParentheses, ' '));
 }
 
 /** A line of a song keeps its notes, unless they are stage directions. */

@@ -1,5 +1,3 @@
-/** Speech as finished polite sentences, the ones that say most in front. */
-
 import type { CopyItem, RecommendationCue } from '../model/recommendation';
 import type { TranscriptSegment } from '../model/transcript';
 import {
@@ -24,6 +22,8 @@ import {
   outro,
   productWords,
 } from './vocabulary';
+
+// Speech as finished polite sentences, the ones that say most in front.
 
 type Speech = Pick<RecommendationCue, 'text' | 'hidden'>[];
 

@@ -1,4 +1,4 @@
-/** The word lists by which a line of speech is judged. They hold Korean endings and topics, and some English. */
+// The word lists by which a line of speech is judged. They hold Korean endings and topics, and some English.
 
 /** What may follow the last word of a sentence. */
 const END = `[.?!…"')~\\s]*$`;
@@ -111,8 +111,6 @@ const casualClosure = new RegExp(
 /** The sentence is finished, in polite or casual speech. */
 export const isFinished = (text: string): boolean =>
   !danglingEnd.test(text) && (strongClosure.test(text) || casualClosure.test(text));
-
-export const soundNotes = /\((?:음악|웃음|박수|환호|호루라기|한숨|침묵|소음|효과음|music|applause|laughter)[^)]*\)/gi;
 
 /** Notes between the lines of a song. */
 export const stageDirections = new RegExp(

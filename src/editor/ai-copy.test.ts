@@ -6,7 +6,7 @@ import { aiCopy } from './ai-copy';
 import type { Editable } from './context';
 import { copyTargets } from './copy-targets';
 import { recommendations } from './rec-state';
-import type { EditorState } from './state';
+import type { CopyTargetId, EditorState } from './state';
 import { testEditor } from './testing';
 
 vi.mock('../planning/studio-client', () => ({ recommendRankingCopyWithServer: vi.fn() }));
@@ -114,6 +114,22 @@ test('a text for a card that is gone lands on no other one', async () => {
   const message = '그사이 추천 구간이 바뀌었어요. 다시 추천해주세요.';
   expect(editor.subtitleStatus).toBe(message);
   expect(editor.context.toast).toHaveBeenCalledWith(message);
+});
+
+test('what the creator writes while a text is on its way stays where it was written', async () => {
+  const editor = open();
+  const writeOn = (target: CopyTargetId) => async () => {
+    editor.activeCopyTarget = target;
+    editor.applyCopyPatchToActiveTarget({ headline: '직접 쓴 제목' });
+    return scene('튼튼한 우산 고르기');
+  };
+  server.mockImplementationOnce(writeOn('rec:1'));
+  await editor.runAiTitleRecommendation({ targetRecIndex: 0 });
+  expect(editor.activeCopyTarget).toBe('rec:1');
+  server.mockImplementationOnce(writeOn('rec:1'));
+  editor.applyCopyPatchToActiveTarget({ headline: '처음 쓴 제목' });
+  await editor.runAiTitleRecommendation({ targetRecIndex: 1 });
+  expect(editor.waveRecommendations.map(({ headline }) => headline)).toEqual(['튼튼한 우산 고르기', '직접 쓴 제목']);
 });
 
 test('each of several cards gets a headline of its own; one alone writes that of the clip', async () => {

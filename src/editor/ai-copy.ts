@@ -34,6 +34,8 @@ interface CopyField {
   cycle: '_headlineCycle' | '_reinterpCycle';
   clipCycle: 'headlineCycle' | 'reinterpCycle';
   messages: CopyMessages;
+  /** The text that stands there is the creator's. */
+  isOwn(target: CopyTarget): boolean | undefined;
   patch(text: string): CopyPatch;
   applyToClip(editor: EditorState, written: WrittenCopy): void;
 }
@@ -44,6 +46,10 @@ const headline: CopyField = {
   cycle: '_headlineCycle',
   clipCycle: 'headlineCycle',
   messages: headlineMessages,
+  isOwn({ kind, item }) {
+    if (kind === 'seg') return true;
+    return kind === 'rec' ? item.headlineEdited : item._globalHeadlineEdited;
+  },
   patch: text => ({ headline: text, headlineEdited: true }),
   applyToClip({ p, waveRecommendations }, { text, description }) {
     p.originalHeadline ??= p.headline ?? '';
@@ -64,6 +70,7 @@ const note: CopyField = {
   cycle: '_reinterpCycle',
   clipCycle: 'reinterpCycle',
   messages: noteMessages,
+  isOwn: ({ kind, item }) => kind === 'seg' || item.reinterpretationEdited,
   patch: text => ({ reinterpretationNote: text, reinterpretationEdited: true, showReinterpretation: true }),
   applyToClip({ p }, { text }) {
     Object.assign(p, note.patch(text));
@@ -75,10 +82,11 @@ async function recommendHeadline(editor: EditorState, wish: HeadlineWish): Promi
   const cards = [...new Set(customIndices)].filter(index => editor.waveRecommendations[index]);
   await work(editor, async () => {
     if (perSegment && cards.length > 1) return recommendEach(editor, cards, rerecommend);
+    const { activeCopyTarget } = editor;
     const notice = await recommend(editor, headline, wish, forceShared || wish.customIndices !== undefined);
     if (notice && (forceShared || (customIndices.length > 1 && !perSegment))) {
       editor.p.segmentCopyMode = 'shared';
-      editor.activeCopyTarget = 'shared';
+      if (editor.activeCopyTarget === activeCopyTarget) editor.activeCopyTarget = 'shared';
     }
     return notice;
   });
@@ -131,17 +139,27 @@ async function recommend(
   tellProgress(editor, working);
   editor.renderControls();
 
+  const before = target.item[field.text];
   const written = await writeCopy(editor, field.text, requestFor(editor, field, { target, items, again }));
   if (abort.signal.aborted) return undefined;
   if (!written.text) throw new Error(field.messages.notFound);
+  if (isRewritten(field, target, before)) throw new Error('그사이 직접 쓴 문구를 그대로 두었어요.');
   if (isClip) field.applyToClip(editor, written);
   else {
+    // The creator may be writing on another one by now.
+    const { activeCopyTarget } = editor;
     editor.activeCopyTarget = placeOf(editor, target);
     editor.applyCopyPatchToActiveTarget(field.patch(written.text));
+    editor.activeCopyTarget = activeCopyTarget;
   }
   target.item[field.recommended] = true;
   editor.subtitleStatus = done;
   return notice;
+}
+
+/** By the creator, while another text was on its way. */
+function isRewritten(field: CopyField, target: CopyTarget, before: string | undefined): boolean {
+  return target.item[field.text] !== before && Boolean(field.isOwn(target));
 }
 
 /** Each card gets a headline of its own, one after another: a phone has one model. */
@@ -159,10 +177,12 @@ async function recommendEach(
     const card = target.item;
     editor.ensureWaveRecCopy(card, target.index);
     const again = rerecommend || Boolean(card._headlineRecommended);
+    const before = card.headline;
     const { text } = await writeCopy(editor, 'headline', requestFor(editor, headline, { target, items: [], again }));
     if (abort.signal.aborted) return undefined;
     placeOf(editor, target);
-    if (text) Object.assign(card, { headline: text, headlineEdited: true, _headlineRecommended: true });
+    if (!text || isRewritten(headline, target, before)) continue;
+    Object.assign(card, { headline: text, headlineEdited: true, _headlineRecommended: true });
   }
   p.segmentCopyMode = 'per-segment';
   p.segmentCopy = editor.buildSegmentCopyList(indices) ?? p.segmentCopy;

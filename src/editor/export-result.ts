@@ -8,6 +8,7 @@ import { messageOf } from '../shared/text';
 import type { EditorTab, ReceiveVideo } from './context';
 import { resultMarkup } from './export-result-markup';
 import { rightsClicks, rightsPanel } from './export-rights';
+import { BGM_COLLAPSED_KEY } from './music-picker';
 import {
   type EditorSave,
   editorSaveNeedsRecording,
@@ -237,7 +238,7 @@ const places: Record<string, EditPlace> = {
       editor.bgmCollapsed = false;
       editor.blurToolCollapsed = true;
       editor.bgmCategory = 'custom';
-      writeSettingText('kovimbra-bgm-collapsed', '0');
+      writeSettingText(BGM_COLLAPSED_KEY, '0');
     },
   },
 };

@@ -2,9 +2,9 @@ import { isNative } from '../bridge/native-platform';
 import { buildReinterpretationNote } from '../copy/commentary';
 import { html, type Markup } from '../shared/html';
 import { messageOf } from '../shared/text';
-import { clamp } from '../timeline/times';
 import { trimStep } from './card-list';
 import type { RightsChange, RightsCheck, SourceMeta } from './rights-check';
+import { videoScale } from './stage-data';
 import type { EditorClick, EditorState } from './state';
 import { openVoiceDialog } from './voice-dialog';
 
@@ -89,10 +89,10 @@ async function newCommentary({ p, abort }: EditorState): Promise<string> {
 }
 
 async function scaleVideo(editor: EditorState, value: string): Promise<void> {
-  const videoScale = Math.round(100 * clamp(Number(value) || 1, 0.5, 2.5)) / 100;
-  const percent = Math.round(100 * videoScale);
+  const scale = videoScale({ videoScale: Number(value) });
+  const percent = Math.round(100 * scale);
   const notice = `영상 배율을 ${percent}%로 조정했어요. [수정 반영해 다시 만들기]를 눌러 반영하세요.`;
-  await takeChange(editor, { patch: { videoScale }, notice });
+  await takeChange(editor, { patch: { videoScale: scale }, notice });
 }
 
 const changes: Record<string, (editor: EditorState, rights: RightsCheck) => Promise<void>> = {

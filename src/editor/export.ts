@@ -14,6 +14,7 @@ import { abortError, isAbort } from '../shared/abort';
 import { html, setMarkup } from '../shared/html';
 import { cutText, messageOf } from '../shared/text';
 import { keptSegments, segmentsInside, totalSeconds } from '../timeline/kept-time';
+import { fitsOneShort } from '../timeline/times';
 import { recordStage } from './export-recording';
 import { createExportSound, wakeStageSound } from './export-sound';
 import { translateForExport } from './export-texts';
@@ -36,9 +37,6 @@ export const exportClicks: EditorClick[] = [
   { attribute: 'data-edit', word: 'cancel-export', run: editor => editor.cancelExport() },
 ];
 
-/** Several ranges or recommendations become one short where they fit into one. */
-const LONGEST_SHORT = 60.01;
-
 async function makeVideo(editor: EditorState): Promise<void> {
   const { p, manualSelections, activeManualIndex, waveRecommendations } = editor;
   if (editor.subtitleTranslating) {
@@ -49,7 +47,7 @@ async function makeVideo(editor: EditorState): Promise<void> {
     await returnToRanking(editor);
     return;
   }
-  const fitsOne = (clips: ClipRange[]) => totalSeconds(clips) <= LONGEST_SHORT;
+  const fitsOne = (clips: ClipRange[]) => fitsOneShort(totalSeconds(clips));
   if (manualSelections.length > 1) {
     const ranges = manualSelections.map((range, index) => (index === activeManualIndex ? p : range));
     await editor.generateFromManualSelections({ combine: fitsOne(ranges) });

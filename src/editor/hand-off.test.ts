@@ -96,10 +96,16 @@ test('a ranking scene takes the first clip, with nothing left of the one before'
   expect(editor.close).toHaveBeenCalledWith();
 });
 
-test('without a batch maker the creator hears what can be done', async () => {
-  const { editor } = leaving({ manualSelections: [range(5, 9), range(20, 30)] }, { onManualBatch: undefined });
+test('without a batch maker the editor makes a single short itself, and says so of several', async () => {
+  const ranges = [range(5, 9), range(20, 30, { headline: '둘째' })];
+  const { editor } = leaving({ manualSelections: ranges, activeManualIndex: 1 }, { onManualBatch: undefined });
   await editor.generateFromManualSelections();
-  expect(editor.toast).toHaveBeenCalledWith(expect.stringContaining('구간을 하나만 선택하고'));
+  expect(editor.toast).toHaveBeenCalledWith(expect.stringContaining('하나씩'));
+  expect(editor.exportVideo).not.toHaveBeenCalled();
+  await editor.generateFromManualSelections({ combine: true });
+  expect(editor.p).toMatchObject({ start: 5, end: 30, cuts: spans([5, 9], [20, 30]) });
+  expect(editor.activeManualIndex).toBe(-1);
+  expect(editor.exportVideo).toHaveBeenCalledOnce();
   expect(editor.close).not.toHaveBeenCalled();
 });
 

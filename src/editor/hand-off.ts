@@ -8,15 +8,19 @@ import { resolveSegmentLevelStyle } from '../render/segment-levels';
 import { messageOf } from '../shared/text';
 import { keptSeconds, keptSegments, linesHeard } from '../timeline/kept-time';
 import { manualClipSelection } from '../timeline/manual-clips';
-import { overlapSeconds } from '../timeline/times';
+import { fitsOneShort, overlapSeconds } from '../timeline/times';
 import { bridgeSubtitleCueGaps, buildRecommendedClips } from '../trimmer/waveform-recommendations';
 import { cardClip } from './card-clip';
+import { trimStep } from './card-list';
 import { fieldsOfRange } from './clip-edits';
 import type { EditorContext, ManualClipsJob } from './context';
 import { cleanTranscriptCues } from './rec-cues';
 import type { CombinedClip, EditorState } from './state';
 
-/** Collected ranges and ticked cards become shorts: the editor closes, and the batch maker takes the clips. */
+/**
+ * Collected ranges and ticked cards become shorts: the editor closes, and the batch maker takes the clips. Without a
+ * batch maker the editor makes a single short itself.
+ */
 export function handOff(
   editor: EditorState,
 ): Pick<EditorState, 'generateFromManualSelections' | 'runRecommendedGeneration'> {
@@ -87,7 +91,7 @@ function combinedRanges(editor: EditorState, ranges: ManualSelection[]): Editing
   const pieces = joinTouching(ranges.flatMap(piecesOf));
   const range = rangeOf(pieces);
   const total = keptSeconds(range);
-  if (total > 60.01) {
+  if (!fitsOneShort(total)) {
     throw new Error(
       `담은 구간 총 길이가 ${total.toFixed(1)}초예요. 1개 쇼츠 합본은 최대 60초까지 가능하니 구간을 줄이거나 [각각 만들기]를 눌러주세요.`,
     );
@@ -199,6 +203,10 @@ function withoutTwins(lines: SubtitleCue[]): SubtitleCue[] {
 
 // Handing over
 
+/** Several shorts at a time, or whatever else the caller makes of them, take a batch maker. */
+export const makesSeveral = ({ onManualBatch, openShortsBatch, applyToScene }: EditorContext): boolean =>
+  Boolean(onManualBatch || openShortsBatch || applyToScene);
+
 async function handOver(editor: EditorState, clips: EditingFields[]): Promise<void> {
   const { p, context, dialog, duration } = editor;
   const [first] = clips;
@@ -208,8 +216,12 @@ async function handOver(editor: EditorState, clips: EditingFields[]): Promise<vo
     await editor.close();
     return;
   }
-  if (!context.onManualBatch && !context.openShortsBatch) {
-    throw new Error('지금은 쇼츠를 하나씩 만들 수 있어요. 구간을 하나만 선택하고 [영상 만들기]를 눌러주세요.');
+  if (!makesSeveral(context)) {
+    if (!first || clips.length > 1) {
+      throw new Error('지금은 쇼츠를 하나씩 만들 수 있어요. 모두 합쳐 60초가 넘지 않게 골라주세요.');
+    }
+    await makeHere(editor, first);
+    return;
   }
 
   const source = await editor.readSource();
@@ -250,6 +262,17 @@ async function handOver(editor: EditorState, clips: EditingFields[]): Promise<vo
     await comeBack();
     throw error;
   }
+}
+
+/** The clip becomes the project, which one step of undo takes back, and the editor records it. */
+async function makeHere(editor: EditorState, clip: EditingFields): Promise<void> {
+  trimStep(editor, () => {
+    Object.assign(editor.p, fieldsOfRange(clip), { manualSelectionId: undefined });
+    editor.activeManualIndex = -1;
+  });
+  editor.renderControls();
+  editor.updateVisual();
+  await editor.exportVideo();
 }
 
 /** Wishes that belonged to the first opening. From then on the project itself knows. */

@@ -1,3 +1,4 @@
+import { hasDisplayTranslation } from '../language/display-projection';
 import { displayLanguageName, isOutputLanguage } from '../language/language-policy';
 import { quickTranslateProject } from '../language/quick-translation';
 import type { OutputLanguage } from '../model/translation';
@@ -16,8 +17,9 @@ export function languageFold({ p }: EditorState): Markup {
 }
 
 export function languageStatus({ subtitleStatus, p }: EditorState): Markup {
+  const language = hasDisplayTranslation(p) ? displayLanguageName(p.displayTranslation?.target) : '원본 언어';
   return html`
-    <p id="subtitle-translation-status" class="help" role="status">${subtitleStatus || '원본 언어 자막을 사용합니다.'}</p>
+    <p id="subtitle-translation-status" class="help" role="status">${subtitleStatus || `${language} 자막을 사용합니다.`}</p>
     ${
       p.subtitleLanguage === 'en-ko' &&
       html`<button type="button" class="row" data-edit="original-subtitles">원문 자막으로 만들기</button>`

@@ -9,7 +9,8 @@ import type { EditorClick, EditorField, EditorState } from './state';
 
 // What the music picker of the trim tab does.
 
-const COLLAPSED_KEY = 'kovimbra-bgm-collapsed';
+/** "0" while the music tools stand open. */
+export const BGM_COLLAPSED_KEY = 'kovimbra-bgm-collapsed';
 
 /** The first music of a project takes the place of the source's sound. */
 const FIRST_MUSIC = { mode: 'replace', volume: 0.75 };
@@ -81,7 +82,7 @@ async function takeImported(editor: EditorState, file: File): Promise<void> {
   if (name === undefined) return;
   editor.bgmCollapsed = false;
   editor.bgmCategory = 'custom';
-  writeSettingText(COLLAPSED_KEY, '0');
+  writeSettingText(BGM_COLLAPSED_KEY, '0');
   editor.renderBgmTool();
   listenToChoice(editor);
   editor.toast(`외부 음악 '${name}' 업로드·적용 완료!`);
@@ -137,7 +138,7 @@ export const musicClicks: EditorClick[] = [
     word: 'toggle-collapse',
     run(editor) {
       editor.bgmCollapsed = !editor.bgmCollapsed;
-      writeSettingText(COLLAPSED_KEY, editor.bgmCollapsed ? '1' : '0');
+      writeSettingText(BGM_COLLAPSED_KEY, editor.bgmCollapsed ? '1' : '0');
       editor.renderBgmTool();
     },
   },

@@ -4,8 +4,10 @@ import { clickRows, editorEvents, matches } from './click-actions';
 import type { Editable } from './context';
 import { copyTargets } from './copy-targets';
 import { controls } from './panels-ui';
+import { sessionCalls } from './session-calls';
 import type { EditorState } from './state';
 import { testEditor } from './testing';
+import { timedSubtitles } from './timed-subtitles';
 import { trimWiring } from './trim-wiring';
 
 let editor: EditorState;
@@ -229,6 +231,17 @@ test('the first music replaces the sound, the next one keeps how it is mixed', (
   press('data-bgm-preset', 'none');
   expect(editor.p.bgm).toBeUndefined();
   expect(editor.bgmPreview.stop).toHaveBeenCalled();
+});
+
+test('whoever presses something that has to wait is told so', () => {
+  const state: Partial<EditorState> = { tab: 'caption', subtitleTranslating: true };
+  open({ subtitleCues: cues, autoSubtitles: true }, state);
+  Object.assign(editor, sessionCalls(editor), timedSubtitles(editor));
+  for (const hook of ['edit="edit-subtitle-srt"', 'edit="caption-asr"', 'edit="dubbing"', 'quick-translate="ja"']) {
+    vi.mocked(editor.toast).mockClear();
+    find(`[data-${hook}]`).click();
+    expect(editor.toast, hook).toHaveBeenCalledExactlyOnceWith(expect.stringMatching(/^진행 중인 .+ 끝난 뒤 /));
+  }
 });
 
 test('the trimmer stays while the texts around it are written, and a new one comes when it must', () => {

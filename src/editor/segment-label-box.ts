@@ -1,4 +1,5 @@
-import { type ClockMode, resolveClockMode } from '../render/clocks';
+import type { ClockMode } from '../model/ranges';
+import { resolveClockMode } from '../render/clocks';
 import { resolveSegmentLevelStyle, SEGMENT_LEVEL_PRESETS, segmentLevelSamplePair } from '../render/segment-levels';
 import { html, type Markup } from '../shared/html';
 import { checkRow, fold, pressed } from './panel-parts';

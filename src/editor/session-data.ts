@@ -3,6 +3,7 @@ import { readStoredMusicPhrase } from '../copy/music-phrase';
 import { captionPreset } from '../model/caption-presets';
 import type { Project } from '../model/project';
 import type { MusicClimaxConfig } from '../model/recommendation';
+import { MAX_SELECTIONS } from '../timeline/manual-clips';
 import { clamp } from '../timeline/times';
 import { normalizeMusicClimaxConfig } from '../trimmer/waveform-recommendations';
 import type { Editable, EditorContext, EditorTab } from './context';
@@ -86,12 +87,10 @@ function openedCopyTarget(p: Project, cards: number, ticked: number[]): CopyTarg
   return hasOwnTexts ? 'seg:0' : 'shared';
 }
 
-const MAX_RANGES = 10;
-
 /** The collected ranges, each with an id, and the one that the project's own range is. */
 export function openedRanges(p: Project): Pick<Trimming, 'manualSelections' | 'activeManualIndex'> {
   const manualSelections = (p.manualSelections ?? [])
-    .slice(0, MAX_RANGES)
+    .slice(0, MAX_SELECTIONS)
     .map(range => ({ ...range, selectionId: range.selectionId || crypto.randomUUID() }));
   const isSame = (a: number, b: number) => Math.abs(a - b) <= 0.001;
   const byId = manualSelections.findIndex(({ selectionId }) => selectionId === p.manualSelectionId);

@@ -11,6 +11,7 @@ import { assembleEditor } from './assemble';
 import type { Editable, EditorContext, EditorSession } from './context';
 import { hearKeyboard } from './keyboard';
 import { editorMarkup } from './markup';
+import { BGM_COLLAPSED_KEY } from './music-picker';
 import { latestEditorOutput } from './outputs';
 import { openedProject, openedRanges, openedRecommending, openedTab } from './session-data';
 import { releaseEditor, storeUnasked } from './session-end';
@@ -109,7 +110,7 @@ function newEditor(project: Editable, context: EditorContext, dialog: HTMLDialog
     bgmPreview: createBgmPreviewPlayer({ onStateChange: () => openNow?.renderBgmTool() }),
     customBgmList: [],
     bgmCategory: 'all',
-    bgmCollapsed: readSettingText('kovimbra-bgm-collapsed') !== '0',
+    bgmCollapsed: readSettingText(BGM_COLLAPSED_KEY) !== '0',
     blurLayer: partOf(dialog, '.video-blur-layer'),
     blurDock: partOf(dialog, '.video-blur-dock'),
     // It unfolds with the first box.

@@ -6,7 +6,7 @@ import type { TimeSpan } from '../model/ranges';
 import type { SubtitleCue, TranscriptSegment } from '../model/transcript';
 import { resolveClockMode } from '../render/clocks';
 import { keptSeconds } from '../timeline/kept-time';
-import { clamp } from '../timeline/times';
+import { clamp, fitsOneShort } from '../timeline/times';
 import type { Editable } from './context';
 import type { EditorState } from './state';
 
@@ -118,8 +118,6 @@ export function clipTotals(editor: EditorState): ClipTotals {
   };
 }
 
-const MOST_TOGETHER = 60.01;
-
 const shownSeconds = (seconds: number) => `${seconds.toFixed(1)}초`;
 
 export function keptTotalLabel({ current, collected, checked }: ClipTotals): string {
@@ -133,11 +131,11 @@ export function exportLabel({ current, collected, checked }: ClipTotals, isScene
   const total = (seconds: number) => `(총 ${shownSeconds(seconds)})`;
   if (isScene) return `이 장면 적용하고 돌아가기 ${total(current)}`;
   if (collected.count > 1) {
-    const way = collected.seconds <= MOST_TOGETHER ? '합쳐' : '각각';
+    const way = fitsOneShort(collected.seconds) ? '합쳐' : '각각';
     return `담은 ${collected.count}개 ${way} 영상 만들기 ${total(collected.seconds)}`;
   }
   if (checked.count > 1) {
-    const way = checked.seconds <= MOST_TOGETHER ? '합쳐 영상 만들기' : '쇼츠 만들기';
+    const way = fitsOneShort(checked.seconds) ? '합쳐 영상 만들기' : '쇼츠 만들기';
     return `선택한 ${checked.count}개 ${way} ${total(checked.seconds)}`;
   }
   return `영상 만들기 ${total(collected.count ? collected.seconds : current)}`;

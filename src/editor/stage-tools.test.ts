@@ -41,6 +41,20 @@ test('the picture is scaled in steps, by presets and by the slider', () => {
   expect(section.querySelector('[aria-pressed="true"]')?.textContent).toBe('130%');
 });
 
+test('the list of music stays where it was scrolled to when a track is chosen', () => {
+  editor = testEditor({}, { bgmCollapsed: false });
+  const section = document.createElement('section');
+  section.className = 'trim-bgm-tool';
+  editor.dialog.append(section);
+  Object.assign(editor, stageTools(editor));
+  editor.renderBgmTool();
+  const track = section.querySelector('[data-bgm-preset="rank-beat"]');
+  editor.p.bgm = { preset: 'rank-beat', mode: 'replace', volume: 0.5 };
+  editor.renderBgmTool();
+  expect(track?.isConnected).toBe(true);
+  expect(track?.ariaPressed).toBe('true');
+});
+
 test('music takes the place of the sound, except while a line is played', () => {
   const video = document.createElement('video');
   Object.defineProperty(video, 'paused', { value: false });

@@ -9,6 +9,7 @@ import type {
   EditingFields,
   KeptSegment,
   ManualSelection,
+  SegmentCopyMode,
   TimeSpan,
   TrimHistory,
   TrimSnapshot,
@@ -28,7 +29,6 @@ import type {
   PreviewState,
   RangeCallbacks,
   RecommendationCallbacks,
-  SegmentCopyMode,
 } from '../trimmer/audio-trimmer';
 import type { Speech } from '../trimmer/waveform-recommendations';
 import type { BlurGrip, Size } from './blur-geometry';

@@ -10,7 +10,7 @@ import { DISPLAY_LANGUAGES, displayLanguageName, outputLanguage } from '../langu
 import { isTranslationOf, validateTranslations } from '../language/subtitle-translation-data';
 import type { DisplayTranslation, OutputLanguage, Translate } from '../model/translation';
 import { isAbort } from '../shared/abort';
-import { html, type Markup, partOf, setMarkup } from '../shared/html';
+import { html, type Markup, partOf, selectOptions, setMarkup } from '../shared/html';
 import { messageOf } from '../shared/text';
 import { stayAboveKeyboard } from './above-keyboard';
 import { translateHere } from './device-translator';
@@ -242,15 +242,12 @@ export function openTextTranslation<Shown extends Translatable & { id: string }>
 
 function dialogMarkup({ outputLanguage: chosen, displayTranslation: stored }: Translatable): Markup {
   const selected = chosen ?? stored?.target ?? 'ko';
-  const languages = DISPLAY_LANGUAGES.map(
-    ({ id, name }) => html`<option value="${id}" ${id === selected && 'selected'}>${name}</option>`,
-  );
   return html`
     <div class="sheet-head">
       <h2>제목·자막 번역</h2>
       <button type="button" class="icon-button" data-translation-close aria-label="번역 설정 닫기">×</button>
     </div>
-    <label class="text-translation-choice">번역해서 볼 언어<select aria-label="제목·자막 표시 언어">${languages}</select></label>
+    <label class="text-translation-choice">번역해서 볼 언어<select aria-label="제목·자막 표시 언어">${selectOptions(DISPLAY_LANGUAGES, selected)}</select></label>
     <label class="text-translation-choice"><input type="checkbox" data-translation-bilingual ${stored?.bilingual !== false && 'checked'}
       ><span>원문(영어 등) 아래에 번역 자막 함께 추가 (2줄 동시 표시)</span></label>
     <p class="text-translation-help">원문 언어는 자동으로 구분합니다. 체크하면 위 줄에 원문(예: 영어), 아래 줄에 선택한 언어(한국어·일본어) 자막을 동시에 표시하고, 체크를 해제하면 번역된 언어만 표시합니다.</p>

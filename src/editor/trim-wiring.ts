@@ -5,6 +5,7 @@ import { createWaveformReader } from '../speech/waveform-reader';
 import { type AudioTrimmerOptions, mountAudioTrimmer, type RangeCallbacks } from '../trimmer/audio-trimmer';
 import { cardCallbacks } from './card-callbacks';
 import { cardOptions, trimmerCues } from './card-list';
+import { makesSeveral } from './hand-off';
 import type { EditorState } from './state';
 
 /** "on": the trim tab shows the lines of the source in place of its waveform. */
@@ -41,6 +42,7 @@ function clipOptions(editor: EditorState) {
     activeSelection: editor.activeManualIndex,
     emptySelection: Boolean(p.manualRangesEmpty) && !manualSelections.length,
     canRestoreSelection: Boolean(p.lastRemovedManualSelection),
+    oneShortOnly: !makesSeveral(editor.context),
     playbackScope: editor.playbackScope,
     transcriptMode: readSettingText(TRANSCRIPT_VIEW_KEY) === 'on',
     disabled: !ready || analyzing || isYoutube,

@@ -1,8 +1,9 @@
 import type { Project } from '../model/project';
+import type { TimeSpan } from '../model/ranges';
 import type { SegmentCopyEntry } from '../model/segment-copy';
 import type { SubtitleCue, TranscriptWord } from '../model/transcript';
 import type { DisplayProjection } from '../model/translation';
-import { stripSpeakerArrows } from '../shared/text';
+import { soundInBrackets, soundInParentheses, stripSpeakerArrows } from '../shared/text';
 import { displayTextProject } from './display-projection';
 import { BILINGUAL_SUBTITLES_ENABLED } from './language-policy';
 import { koreanLine } from './subtitle-language';
@@ -55,10 +56,6 @@ function isTyped(cue: SubtitleCue | undefined): boolean {
   return cue?.timing === 'manual-srt' || cue?.correctionSource === 'manual-srt';
 }
 
-const SOUNDS = '음악|웃음|박수|환호|호루라기|한숨|침묵|소음|효과음|music|applause|laughter';
-const soundInParentheses = new RegExp(`\\((?:${SOUNDS})[^)]*\\)`, 'gi');
-const soundInBrackets = new RegExp(`\\[(?:${SOUNDS})[^\\]]*\\]`, 'gi');
-
 /** What recognisers put in brackets is a sound; what creators put there is a text, such as "[1단계]". */
 function withoutSounds(text: string, keepsBrackets: boolean): string {
   return stripSpeakerArrows(
@@ -108,6 +105,12 @@ function estimatedWords({ start, end }: SubtitleCue, line: string): TranscriptWo
   });
 }
 
+/** A moment between two segments belongs to the coming one. `time`: seconds of the source. */
+export function segmentIndex(segments: readonly TimeSpan[], time: number): number {
+  const index = segments.findIndex(({ end }) => time <= end + 0.05);
+  return index < 0 ? Math.max(0, segments.length - 1) : index;
+}
+
 /**
  * Headline and note of the segment that plays at `time`; between two segments those of the next one. `index` counts the
  * entries that have a valid time.
@@ -117,8 +120,7 @@ export function activeSegmentCopyAtTime(project: Project, time: number): (Segmen
   const entries = (project.segmentCopy ?? []).filter(entry => entry?.end > entry?.start);
   if (entries.length < 2) return null;
   const moment = Number.isFinite(time) ? time : (entries[0]?.start ?? 0);
-  const found = entries.findIndex(({ end }) => moment <= end + 0.05);
-  const index = found < 0 ? entries.length - 1 : found;
+  const index = segmentIndex(entries, moment);
   const entry = entries[index];
   return entry ? { ...entry, index } : null;
 }

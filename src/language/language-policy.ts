@@ -1,6 +1,6 @@
 import type { SourceLanguage } from '../model/transcript';
 import type { OutputLanguage, TranslationTarget } from '../model/translation';
-import { html, type Markup } from '../shared/html';
+import { type Markup, selectOptions } from '../shared/html';
 import { hangul, hangulSyllable, japaneseScript, kana, latinLetter } from '../shared/script-classes';
 
 export interface LanguageChoice<Id extends string> {
@@ -33,7 +33,7 @@ export function sourceLanguage(value: unknown): SourceLanguage {
 }
 
 export function sourceLanguageOptions(value: unknown): Markup {
-  return options(SOURCE_LANGUAGES, sourceLanguage(value));
+  return selectOptions(SOURCE_LANGUAGES, sourceLanguage(value));
 }
 
 export function isOutputLanguage(value: unknown): value is OutputLanguage {
@@ -53,17 +53,11 @@ export function outputLanguageOptions(value: unknown): Markup {
   const choices = DISPLAY_LANGUAGES.map(language =>
     language.id === 'original' ? { ...language, name: '원문 유지 · 번역 안 함' } : language,
   );
-  return options(choices, outputLanguage(value));
+  return selectOptions(choices, outputLanguage(value));
 }
 
 export function displayLanguageName(id: unknown): string {
   return DISPLAY_LANGUAGES.find(language => language.id === id)?.name ?? '원문';
-}
-
-function options(choices: readonly LanguageChoice<string>[], selected: string): Markup {
-  return html`${choices.map(
-    ({ id, name }) => html`<option value="${id}" ${id === selected && html`selected`}>${name}</option>`,
-  )}`;
 }
 
 /** False for any language but those of a source. Korean texts may hold Latin letters and Han characters. */

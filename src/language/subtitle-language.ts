@@ -1,7 +1,8 @@
 import type { Project } from '../model/project';
 import type { SubtitleCue } from '../model/transcript';
+import type { SubtitleLanguage } from '../model/translation';
 import { throwIfAborted } from '../shared/abort';
-import { html, type Markup } from '../shared/html';
+import { type Markup, selectOptions } from '../shared/html';
 import { latinLetter } from '../shared/script-classes';
 import type { CaptionVisual } from './captions';
 import { hasTimedSubtitles } from './display-texts';
@@ -24,12 +25,14 @@ export interface BilingualRowOptions {
   wrapText: WrapText;
 }
 
+/** A caption as it fits: its rows, and their size and distance in pixels. */
 export interface CaptionRows {
-  rows: string[];
+  rows: readonly string[];
   size: number;
   lineHeight: number;
 }
 
+const STOPPED = '번역을 중지했어요.';
 const LINE_HEIGHT = 1.35;
 const MAX_TRIES = 24;
 
@@ -53,8 +56,6 @@ export function bilingualCaptionRows(
 }
 
 // The older English and Korean subtitles. Their Korean lines stay in the projects that have them.
-
-export type SubtitleLanguage = NonNullable<Project['subtitleLanguage']>;
 
 const KOREAN_VERSION = 2;
 
@@ -89,7 +90,7 @@ export async function withSubtitleLanguage<Clip extends Project>(
   mode: SubtitleLanguage,
   { signal, translate, onProgress }: DisplayTranslateOptions = {},
 ): Promise<Clip> {
-  throwIfAborted(signal, '번역을 중지했어요.');
+  throwIfAborted(signal, STOPPED);
   if (mode !== 'en-ko') return { ...project, subtitleLanguage: 'original' };
   const rows = koreanRows(project);
   if (!rows.some(({ text }) => latinLetter.test(text))) {
@@ -101,7 +102,7 @@ export async function withSubtitleLanguage<Clip extends Project>(
 
   const cues = missing.map(({ start, end, text }) => ({ start, end, text }));
   const answers = await translate(cues, { signal, onProgress });
-  throwIfAborted(signal, '번역을 중지했어요.');
+  throwIfAborted(signal, STOPPED);
   if (answers.length !== missing.length) throw new Error('한글 번역 자막이 빠졌어요.');
   const translated = rows.map(row => ({
     ...row,
@@ -118,7 +119,11 @@ export async function withSubtitleLanguage<Clip extends Project>(
   };
 }
 
+const modes: { id: SubtitleLanguage; name: string }[] = [
+  { id: 'original', name: '원문만 · 영어 영상은 영어' },
+  { id: 'en-ko', name: '영어·한글 함께' },
+];
+
 export function subtitleLanguageOptions(mode: SubtitleLanguage = 'original'): Markup {
-  return html`<option value="original" ${mode !== 'en-ko' && html`selected`}>원문만 · 영어 영상은 영어</option
-    ><option value="en-ko" ${mode === 'en-ko' && html`selected`}>영어·한글 함께</option>`;
+  return selectOptions(modes, mode);
 }

@@ -2,7 +2,7 @@ import { MAX_SOURCE_SECONDS } from '../bridge/media-limits';
 import type { TranslationTarget } from '../model/translation';
 import { isRequestId } from '../shared/request-id';
 import { emoji, hangul, hangulSyllable, japaneseScript, latinLetter, letter } from '../shared/script-classes';
-import { isRecord } from '../shared/text';
+import { isRecord, isRecordOf, isTextUpTo } from '../shared/text';
 import { nonJapaneseSimplified } from './japanese-script';
 import { isTranslationTarget } from './language-policy';
 import { keepsCannotKnow, keepsProhibition } from './translation-meaning';
@@ -16,7 +16,6 @@ export interface TranslationCue {
   text: string;
 }
 
-/** At most 24 cues and 12000 characters. */
 export interface TranslationRequest {
   cues: TranslationCue[];
   requestId?: string;
@@ -29,20 +28,12 @@ export interface TranslatedText {
   text: string;
 }
 
-const MAX_CUES = 24;
+/** What one request may hold. */
+export const MAX_CUES = 24;
+/** Characters of all its cues. */
+export const MAX_REQUEST_LENGTH = 12_000;
 const MAX_CUE_LENGTH = 2000;
-const MAX_REQUEST_LENGTH = 12_000;
 const MAX_TRANSLATION_LENGTH = 500;
-
-/** A record without any other keys. */
-export function isRecordOf<Key extends string>(value: unknown, ...keys: Key[]): value is Partial<Record<Key, unknown>> {
-  return isRecord(value) && Object.keys(value).every(key => keys.some(known => known === key));
-}
-
-/** A text that isn't blank. */
-export function isTextUpTo(length: number, value: unknown): value is string {
-  return typeof value === 'string' && value.trim() !== '' && value.length <= length;
-}
 
 /** The request with its texts trimmed. Fails with the Korean sentence of the first rule that is broken. */
 export function validateTranslationInput(request: unknown): TranslationRequest {

@@ -1,9 +1,8 @@
 import type { OutputLanguage, TopicTranslation, TranslationModel, TranslationTarget } from '../model/translation';
 import { isRequestId } from '../shared/request-id';
 import { hangulSyllable, japaneseScript, latinLetter } from '../shared/script-classes';
-import { isRecord } from '../shared/text';
+import { isRecord, isRecordOf, isTextUpTo } from '../shared/text';
 import { displayLanguageName, isTranslationTarget, type LanguageChoice } from './language-policy';
-import { isRecordOf, isTextUpTo } from './subtitle-translation-data';
 
 // A ranking looks for videos by topic, also in a language that the creator doesn't write.
 

@@ -2,7 +2,7 @@ import type { ExportMediaRef } from './export-media';
 import type { PlannedClip, PlannerVersion } from './planning';
 import type { Project } from './project';
 import type { SourceLanguage, TranscriptEngine, TranscriptSegment } from './transcript';
-import type { OutputLanguage } from './translation';
+import type { OutputLanguage, SubtitleLanguage } from './translation';
 
 /** The steps of a production, in their order. */
 export type ProductionPhase = 'source' | 'asr' | 'planning' | 'silence' | 'rendering' | 'saving';
@@ -81,7 +81,7 @@ export interface BatchSession {
   /** Id of the template. */
   style: string;
   /** "en-ko" stands only in jobs of earlier versions. */
-  subtitleLanguage: 'original' | 'en-ko';
+  subtitleLanguage: SubtitleLanguage;
   /** "original" when absent. */
   outputLanguage?: OutputLanguage;
   /** At most 10. */
@@ -130,7 +130,7 @@ export interface BatchSettings {
   /** "korean" when absent. */
   language?: SourceLanguage | 'auto';
   /** "original" when absent, as the next one. */
-  subtitleLanguage?: 'original' | 'en-ko';
+  subtitleLanguage?: SubtitleLanguage;
   outputLanguage?: OutputLanguage;
 }
 

@@ -1,9 +1,10 @@
 import type { BlurBox } from './blur-box';
 import type { TextStyle } from './look';
+import type { RecommendKind } from './recommendation';
 import type { SegmentCopyEntry } from './segment-copy';
 import type { BgmSettings, DubbingSettings } from './sound';
 import type { SilenceAnalysis, SubtitleCue } from './transcript';
-import type { DisplayTranslation, OutputLanguage } from './translation';
+import type { DisplayTranslation, OutputLanguage, SubtitleLanguage } from './translation';
 
 /** A stretch of a source, in seconds. */
 export interface TimeSpan {
@@ -22,9 +23,15 @@ export interface ClipRange extends TimeSpan {
   endFrameHoldSeconds?: number | null;
 }
 
+/** The running time of a short: over its picture, or on cards between the segments that it joins. */
+export type ClockMode = 'none' | 'center' | 'between';
+
+/** Whether a combined short has one headline and note, or one for each of its segments. */
+export type SegmentCopyMode = 'shared' | 'per-segment';
+
 /** What a creator sets for one range of a source, in the order in which it is copied. */
 export interface EditingFields {
-  recommendKind?: 'talk' | 'music';
+  recommendKind?: RecommendKind;
   dubbing?: DubbingSettings;
   bgm?: BgmSettings;
   start: number;
@@ -51,13 +58,13 @@ export interface EditingFields {
   captionEmphasisColor?: string;
   /** Separated by commas or line feeds. */
   captionKeywords?: string;
-  subtitleLanguage?: 'original' | 'en-ko';
+  subtitleLanguage?: SubtitleLanguage;
   captionKo?: string;
   captionKoSource?: string;
   captionKoVersion?: number;
   outputLanguage?: OutputLanguage;
   displayTranslation?: DisplayTranslation;
-  clockMode?: 'none' | 'center' | 'between';
+  clockMode?: ClockMode;
   /** Older form of `clockMode` "center", written together with it. */
   showCenterClock?: boolean;
   showSegmentLevel?: boolean;
@@ -67,7 +74,7 @@ export interface EditingFields {
   reinterpretationNote?: string;
   reinterpretationEdited?: boolean;
   segmentCopy?: SegmentCopyEntry[];
-  segmentCopyMode?: 'shared' | 'per-segment';
+  segmentCopyMode?: SegmentCopyMode;
 }
 
 /** A range that the creator has collected for a short of its own. A field that it lacks is not set for it. */

@@ -1,4 +1,4 @@
-import type { TranslationTarget } from './translation';
+import type { TimedText, TranslationTarget } from './translation';
 
 export type BgmCategory = 'cute' | 'calm' | 'energetic' | 'trendy';
 
@@ -100,11 +100,7 @@ export interface DubbingRequest {
 }
 
 /** A spoken sentence, in seconds of the source. */
-export interface DubbingCue {
-  text: string;
-  start: number;
-  end: number;
-}
+export type DubbingCue = TimedText;
 
 /** What every engine answers: one sound over all cuts joined end to end. */
 export interface DubbingResult {

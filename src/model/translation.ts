@@ -5,6 +5,9 @@ export type TranslationTarget = 'ko' | 'en' | 'ja';
 /** The language in which a short shows its texts; "original" shows them as written. */
 export type OutputLanguage = 'original' | TranslationTarget;
 
+/** Subtitles as they are spoken, or English ones with a Korean line below. */
+export type SubtitleLanguage = 'original' | 'en-ko';
+
 /** How subtitles were joined into sentences: up to 14 s and 300 characters (v1), or 20 s and 600 characters (v2). */
 export type CueMode = 'sentences-v1' | 'sentences-v2';
 
@@ -43,6 +46,7 @@ export interface DisplayProjection {
   translatedDisplayCaption?: string;
 }
 
+/** What is said or shown from `start` to `end`, in seconds of the source. */
 export interface TimedText {
   start: number;
   end: number;

@@ -1,5 +1,7 @@
 import type { UploadCopySource } from './planning';
+import type { RecommendKind } from './recommendation';
 import type { BgmSettings } from './sound';
+import type { TranslationTarget } from './translation';
 
 /**
  * What the creator has chosen on the way from a found video to an uploaded short.
@@ -42,7 +44,7 @@ export interface WorkflowDraft {
   /** Times as typed. */
   importStart?: string;
   importEnd?: string;
-  recommendKind?: 'talk' | 'music';
+  recommendKind?: RecommendKind;
   /** As entered. */
   autoCount?: string;
   autoLength?: string;
@@ -50,7 +52,7 @@ export interface WorkflowDraft {
   autoLanguage?: string;
   subtitleLanguage?: string;
   outputLanguage?: string;
-  uploadLanguage?: 'ko' | 'en' | 'ja';
+  uploadLanguage?: TranslationTarget;
   bgm?: BgmSettings;
   /** 0.5 to 2.5. */
   videoScale?: number;

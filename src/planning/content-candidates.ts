@@ -1,5 +1,3 @@
-/** Windows of an explaining speech that hold a question or a subject, and its complete answer. */
-
 import { textOf } from '../copy/sentences';
 import type { PlanCandidate } from '../model/planning';
 import type { TranscriptSegment } from '../model/transcript';
@@ -24,6 +22,8 @@ import {
   WINDOW_CHARACTERS,
   WINDOW_CUES,
 } from './story-candidates';
+
+// Windows of an explaining speech that hold a question or a subject, and its complete answer.
 
 // Stored plans rebuild their candidates, so what a builder gives may never change: something new is a new builder.
 

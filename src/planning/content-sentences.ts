@@ -1,8 +1,8 @@
-/** How speech begins and ends, and whether a passage gives a complete answer. Knows Korean, and some of the others. */
-
 import { anyOf } from '../copy/vocabulary';
 import type { PlanCandidate } from '../model/planning';
 import { oneLine } from '../shared/text';
+
+// How speech begins and ends, and whether a passage gives a complete answer. Knows Korean, and some of the others.
 
 const MARKS = '.!?。！？';
 const CLOSING = `["'”’\\])]*\\s*$`;

@@ -1,15 +1,14 @@
-/** What a planner of long videos is asked and what it may answer: a timeline of chapters and an opening narration. */
-
 import { MAX_SOURCE_SECONDS, MAX_TRANSCRIPT_CHARS, MAX_TRANSCRIPT_SEGMENTS } from '../bridge/media-limits';
 import { textOf } from '../copy/sentences';
-import { isRecordOf } from '../language/subtitle-translation-data';
 import type { TimedText } from '../model/translation';
 import { isRequestId } from '../shared/request-id';
-import { cutText, isRecord } from '../shared/text';
+import { cutText, isRecord, isRecordOf } from '../shared/text';
 import { clamp, thousandth } from '../timeline/times';
 import { readSegments, trimmedText } from './outside-texts';
 import { STUDIO_MODEL } from './planner-routing';
 import { TRANSCRIPT_TOO_LONG } from './shorts-plan-data';
+
+// What a planner of long videos is asked and what it may answer: a timeline of chapters and an opening narration.
 
 /** Tokens that the model reads at once; a reply confirms them. */
 export const LONGFORM_CONTEXT_TOKENS = 32_768;

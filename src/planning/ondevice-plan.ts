@@ -16,6 +16,7 @@ import { snapGlossaryLoanwordOrthography } from '../speech/glossary-spelling';
 import { buildGroundedHeadlineFromCues, ungroundedHeadlineWords } from '../speech/grounded-headline';
 import { overlapsMostly } from '../speech/semantic-highlights';
 import { extractSourceGlossary, filterRelevantGlossary, type SourceHints } from '../speech/source-glossary';
+import { tenth } from '../timeline/times';
 import { contentClosureIssue } from './content-sentences';
 import { DEVICE_NOTE, polishSelectedClipOnDevice } from './ondevice-polish';
 import { askModel, type DeviceTaskOptions, recordIn, runTask, UnusableReply } from './ondevice-runtime';
@@ -234,12 +235,11 @@ function slotQuestion(
   picked: PlanSelection[],
   correction: string | undefined,
 ): string {
-  const tenths = (seconds: number) => Math.round(10 * seconds) / 10;
   const candidates = pool.map(({ id, start, end, text }) => ({
     id,
-    seconds: tenths(end - start),
-    start: tenths(start),
-    end: tenths(end),
+    seconds: tenth(end - start),
+    start: tenth(start),
+    end: tenth(end),
     text: cutText(language === 'korean' ? snapGlossaryLoanwordOrthography(text, glossary) : text, 240),
   }));
   const terms = filterRelevantGlossary(glossary, candidates.map(({ text }) => text).join(' '), { limit: 10 });

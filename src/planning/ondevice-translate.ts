@@ -1,5 +1,7 @@
 import type { OnDeviceLlmPlugin } from '../bridge/plugins';
 import {
+  MAX_CUES,
+  MAX_REQUEST_LENGTH,
   type TranslationCue,
   validateTranslationInput,
   validateTranslations,
@@ -23,10 +25,6 @@ import {
 } from './ondevice-runtime';
 import { trimmedText } from './outside-texts';
 import { ONDEVICE_LLM_MODEL } from './planner-routing';
-
-/** What a translation request may hold. */
-const MAX_CUES = 24;
-const MAX_CHARACTERS = 12_000;
 
 const WANTED = 'Return valid JSON {"text":"..."} in the target language only.';
 
@@ -85,7 +83,7 @@ function requestsOf(cues: TimedText[]): TranslationCue[][] {
   let request: TranslationCue[] = [];
   let length = 0;
   for (const { start: from, end: to, text } of cues) {
-    if (request.length === MAX_CUES || length + text.length > MAX_CHARACTERS) {
+    if (request.length === MAX_CUES || length + text.length > MAX_REQUEST_LENGTH) {
       requests.push(request);
       request = [];
       length = 0;

@@ -1,5 +1,5 @@
-import { isRecordOf } from '../language/subtitle-translation-data';
 import type { TimedText } from '../model/translation';
+import { isRecordOf } from '../shared/text';
 
 /** Empty for anything but a text. */
 export const trimmedText = (value: unknown): string => (typeof value === 'string' ? value.trim() : '');

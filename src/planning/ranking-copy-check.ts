@@ -1,9 +1,9 @@
 import { isTranslationTarget } from '../language/language-policy';
-import { isRecordOf, isTextUpTo, validateTranslations } from '../language/subtitle-translation-data';
+import { validateTranslations } from '../language/subtitle-translation-data';
 import type { RankingCopyRequest, RankingCopyRow, RankingCopyScene } from '../model/planning';
 import type { TranslationTarget } from '../model/translation';
 import { isRequestId } from '../shared/request-id';
-import { isRecord } from '../shared/text';
+import { isRecord, isRecordOf, isTextUpTo } from '../shared/text';
 import { ONDEVICE_LLM_MODEL, STUDIO_MODEL } from './planner-routing';
 
 const MAX_ROWS = 10;

@@ -1,14 +1,13 @@
-/** A comment that the studio's model makes up as an example for a finished short. It never passes for a viewer's. */
-
 import { MAX_SOURCE_SECONDS } from '../bridge/media-limits';
 import { textOf } from '../copy/sentences';
-import { isRecordOf } from '../language/subtitle-translation-data';
 import type { Project } from '../model/project';
 import type { TimedText } from '../model/translation';
 import { isRequestId } from '../shared/request-id';
-import { isRecord } from '../shared/text';
+import { isRecord, isRecordOf } from '../shared/text';
 import { readSegments, trimmedText } from './outside-texts';
 import { STUDIO_MODEL } from './planner-routing';
+
+// A comment that the studio's model makes up as an example for a finished short. It never passes for a viewer's.
 
 export const AI_SAMPLE_COMMENT_BADGE = 'AI 예시 댓글 · 실제 시청자 댓글 아님';
 

@@ -1,8 +1,5 @@
-/** What a planner of shorts is asked and what it may answer. The phone and the studio server both run it. */
-
 import { MAX_SOURCE_SECONDS, MAX_TRANSCRIPT_CHARS, MAX_TRANSCRIPT_SEGMENTS } from '../bridge/media-limits';
 import { matchesSourceLanguage, SOURCE_LANGUAGES } from '../language/language-policy';
-import { isRecordOf, isTextUpTo } from '../language/subtitle-translation-data';
 import type {
   PlanCandidate,
   PlannedClip,
@@ -14,7 +11,7 @@ import type {
 import type { SourceLanguage, TranscriptSegment } from '../model/transcript';
 import { CodedError } from '../shared/coded-error';
 import { isRequestId } from '../shared/request-id';
-import { isRecord } from '../shared/text';
+import { isRecord, isRecordOf, isTextUpTo } from '../shared/text';
 import { buildHighlightCandidates, spokenSubtitles } from '../speech/ai-highlights-data';
 import { overlapsMostly } from '../speech/semantic-highlights';
 import {
@@ -26,6 +23,8 @@ import {
 import { validAnswerEvidence } from './content-sentences';
 import { HYBRID_PLANNER_POLICY, ONDEVICE_PLANNER_POLICY, validPlannerIdentity } from './planner-routing';
 import { buildStoryCandidates, spokenCues } from './story-candidates';
+
+// What a planner of shorts is asked and what it may answer. The phone and the studio server both run it.
 
 export { STUDIO_MODEL } from './planner-routing';
 

@@ -1,10 +1,10 @@
-/** Windows of a transcript that tell a story: they begin with a sentence and end with one, a question before its answer. */
-
 import { textOf } from '../copy/sentences';
 import { anyOf } from '../copy/vocabulary';
 import type { PlanCandidate } from '../model/planning';
 import type { TranscriptSegment } from '../model/transcript';
 import { punctuation, routine } from './content-sentences';
+
+// Windows of a transcript that tell a story: they begin with a sentence and end with one, a question before its answer.
 
 // What a planner reads at most.
 export const STORY_MAX_CANDIDATES = 64;

@@ -22,6 +22,10 @@ export interface StudioJobOptions {
   onProgress?(state: JobState): void;
 }
 
+const STOPPED = '요청을 중지했어요.';
+const PLAN_STOPPED = '분석을 중지했어요.';
+const TRANSLATION_STOPPED = '번역을 중지했어요.';
+
 /** The server may answer in one piece, without queueing. */
 const START_TIMEOUT = 370_000;
 
@@ -66,10 +70,10 @@ export async function planWithServer(
     segments: input.segments.map(({ start, end, text }) => ({ start, end, text })),
     requestId,
   });
-  throwIfAborted(signal, '분석을 중지했어요.');
+  throwIfAborted(signal, PLAN_STOPPED);
   onProgress?.({ phase: 'waiting', elapsedSeconds: 0 });
   const reply = await runStudioJob('plan', request, requestId, { signal, onProgress });
-  throwIfAborted(signal, '분석을 중지했어요.');
+  throwIfAborted(signal, PLAN_STOPPED);
   const clips = materializeServerPlan({ ...request, segments: input.segments }, reply);
   return { clips, engine: String(reply.model) };
 }
@@ -80,7 +84,7 @@ const CUES_PER_JOB = 4;
 export const translateWithServer: Translate = async (cues, { target, signal, onProgress } = {}) => {
   const texts: string[] = [];
   while (texts.length < cues.length) {
-    throwIfAborted(signal, '번역을 중지했어요.');
+    throwIfAborted(signal, TRANSLATION_STOPPED);
     onProgress?.(`제목·자막 번역 중 · ${texts.length} / ${cues.length}`);
     const requestId = crypto.randomUUID();
     const some = cues.slice(texts.length, texts.length + CUES_PER_JOB);
@@ -90,7 +94,7 @@ export const translateWithServer: Translate = async (cues, { target, signal, onP
       cues: some.map(({ start, end, text }, id): TranslationCue => ({ id, start, end, text })),
     });
     const reply = await runStudioJob('translate', request, requestId, { signal });
-    throwIfAborted(signal, '번역을 중지했어요.');
+    throwIfAborted(signal, TRANSLATION_STOPPED);
     if (target && reply.target !== target) {
       throw new Error('다른 표시 언어의 번역 응답이 도착했어요. 다시 번역해주세요.');
     }
@@ -125,8 +129,6 @@ export async function recommendRankingCopyWithServer(
   throwIfAborted(options.signal, STOPPED);
   return validateRankingCopy(reply, request);
 }
-
-const STOPPED = '요청을 중지했어요.';
 
 export const dubWithServer: DubbingGenerator = async (request, { signal, onProgress }) => {
   const requestId = crypto.randomUUID();

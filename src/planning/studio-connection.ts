@@ -10,7 +10,7 @@ import type { ServerReply } from './server-queue';
 
 // The studio server: a computer of the creator's own that runs the larger models.
 
-const LOOPBACK = 'http://127.0.0.1:5190';
+const LOOPBACK = `http://127.0.0.1:${SERVER_PORT}`;
 const ownNetwork = (import.meta.env.VITE_STUDIO_SERVERS ?? '').split(/\s+/).filter(Boolean);
 
 /** What this page has learnt of the server. */

@@ -1,8 +1,8 @@
-import { isRecordOf, isTextUpTo } from '../language/subtitle-translation-data';
 import type { UploadCopy, UploadCopyRequest } from '../model/planning';
 import type { TimedText, TranslationTarget } from '../model/translation';
 import { isRequestId } from '../shared/request-id';
 import { hangul, hangulSyllable, japaneseScript, kana, latinLetter } from '../shared/script-classes';
+import { isRecordOf, isTextUpTo } from '../shared/text';
 
 /** Korean. */
 export const UPLOAD_LANGUAGE_NAMES: Readonly<Record<TranslationTarget, string>> = {

@@ -1,6 +1,7 @@
 import type { BlurBox, PictureArea } from '../model/blur-box';
+import { thousandth } from '../timeline/times';
 import { PATCH_HEIGHT, PATCH_WIDTH, paintBoundaryPatch } from './boundary-patch';
-import { findCaptionAreas, fitAreaToText, type Pixels, thousandths } from './burned-in-text';
+import { findCaptionAreas, fitAreaToText, type Pixels } from './burned-in-text';
 import { type Picture, pictureTime } from './picture';
 import { inOwnState, rectanglePath, type Surface } from './surface';
 
@@ -43,10 +44,10 @@ function union(one: PictureArea, other: PictureArea): PictureArea {
   const x = Math.min(one.x, other.x);
   const y = Math.min(one.y, other.y);
   return {
-    x: thousandths(x),
-    y: thousandths(y),
-    w: thousandths(Math.max(one.x + one.w, other.x + other.w) - x),
-    h: thousandths(Math.max(one.y + one.h, other.y + other.h) - y),
+    x: thousandth(x),
+    y: thousandth(y),
+    w: thousandth(Math.max(one.x + one.w, other.x + other.w) - x),
+    h: thousandth(Math.max(one.y + one.h, other.y + other.h) - y),
   };
 }
 

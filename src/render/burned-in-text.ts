@@ -1,4 +1,5 @@
 import type { PictureArea } from '../model/blur-box';
+import { thousandth } from '../timeline/times';
 
 // Captions burned into a picture are bright strokes with a dark outline. This finds them in small samples of it.
 
@@ -134,19 +135,17 @@ function boundsOf(points: Point[]): Bounds {
 
 /** `margin`: `x` and `y` are left free on each side, `w` and `h` are the smallest size. All are fractions. */
 function areaAround(bounds: Bounds, width: number, height: number, margin: PictureArea): PictureArea {
-  const x = Math.max(0, thousandths(bounds.left / width - margin.x));
-  const y = Math.max(0, thousandths(bounds.top / height - margin.y));
+  const x = Math.max(0, thousandth(bounds.left / width - margin.x));
+  const y = Math.max(0, thousandth(bounds.top / height - margin.y));
   const w = (bounds.right - bounds.left) / width + 2 * margin.x;
   const h = (bounds.bottom - bounds.top) / height + 2 * margin.y;
   return {
     x,
     y,
-    w: Math.min(1 - x, thousandths(Math.max(margin.w, w))),
-    h: Math.min(1 - y, thousandths(Math.max(margin.h, h))),
+    w: Math.min(1 - x, thousandth(Math.max(margin.w, w))),
+    h: Math.min(1 - y, thousandth(Math.max(margin.h, h))),
   };
 }
-
-export const thousandths = (value: number): number => Math.round(value * 1000) / 1000;
 
 /** Infinity outside the sample: nothing there is dark. */
 function lumaAt({ data, width, height }: Pixels, x: number, y: number): number {

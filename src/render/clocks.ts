@@ -1,20 +1,14 @@
 import type { Project } from '../model/project';
+import type { ClockMode } from '../model/ranges';
+import { formatDuration } from '../shared/durations';
 import type { FrameView } from './picture';
 import { segmentLevelLabel } from './segment-levels';
 import { inOwnState, rectanglePath, type Surface } from './surface';
-
-export type ClockMode = 'center' | 'between' | 'none';
 
 export function resolveClockMode(project: Partial<Pick<Project, 'clockMode' | 'showCenterClock'>>): ClockMode {
   const { clockMode, showCenterClock } = project;
   if (clockMode === 'between' || clockMode === 'center' || clockMode === 'none') return clockMode;
   return showCenterClock ? 'center' : 'none';
-}
-
-/** "01:05" */
-function clockText(seconds: number): string {
-  const whole = Math.max(0, Math.floor(seconds));
-  return [Math.floor(whole / 60), whole % 60].map(part => String(part).padStart(2, '0')).join(':');
 }
 
 /** Seconds that the short has played at `time` of the source; what is cut out doesn't count. */
@@ -76,7 +70,7 @@ const FAMILY = '"Pretendard Variable", Pretendard, system-ui, sans-serif';
 /** `time`: seconds of the source. */
 export function drawCenterClock(surface: Surface, view: FrameView, width: number, height: number, time = 0): void {
   if (resolveClockMode(view) !== 'center') return;
-  inOwnState(surface, () => drawPill(surface, clockText(playedSeconds(view, time)), width, height, OVER_PICTURE));
+  inOwnState(surface, () => drawPill(surface, formatDuration(playedSeconds(view, time)), width, height, OVER_PICTURE));
 }
 
 /** The card between two cuts. `elapsedSeconds`: of the finished file. `nextLevel` counts from 1. */
@@ -92,7 +86,7 @@ export function drawBetweenClock(
   inOwnState(surface, () => {
     surface.fillStyle = '#0c120d';
     surface.fillRect(0, 0, width, height);
-    const bottom = drawPill(surface, clockText(elapsedSeconds), width, height, BETWEEN_CUTS);
+    const bottom = drawPill(surface, formatDuration(elapsedSeconds), width, height, BETWEEN_CUTS);
     if (view.showSegmentLevel === false) return;
     const unit = width / 720;
     surface.font = `800 ${Math.round(32 * unit)}px ${FAMILY}`;

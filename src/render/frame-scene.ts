@@ -1,4 +1,4 @@
-import { bilingualCaptionRows } from '../language/subtitle-language';
+import { bilingualCaptionRows, type CaptionRows } from '../language/subtitle-language';
 import type { CaptionPreset, LayoutDesign, TemplateLayout, TextSettings } from '../model/look';
 import { hangulSyllable } from '../shared/script-classes';
 import { layoutDesign, layoutVideoBox } from './layout-design';
@@ -79,12 +79,6 @@ export interface CaptionFit {
   evenWidth?: number;
   /** For two languages; `height` when absent. */
   bilingualHeight?: number;
-}
-
-export interface CaptionRows {
-  rows: readonly string[];
-  size: number;
-  lineHeight: number;
 }
 
 /** The caption in the rows and the size in which it fits. Leaves their font set on the surface. */

@@ -1,4 +1,6 @@
+import { segmentIndex } from '../language/captions';
 import type { Project } from '../model/project';
+import type { TimeSpan } from '../model/ranges';
 import type { FrameView } from './picture';
 import { inOwnState, rectanglePath, type Surface } from './surface';
 
@@ -53,14 +55,8 @@ function customName(level: number, pattern = ''): string {
 }
 
 /** The segments that a short joins, in the order in which they play. */
-function segmentsOf({ segmentCopy = [], cuts = [] }: FrameView): readonly { start: number; end: number }[] {
+function segmentsOf({ segmentCopy = [], cuts = [] }: FrameView): readonly TimeSpan[] {
   return segmentCopy.length > 1 ? segmentCopy : cuts;
-}
-
-/** A moment between two segments belongs to the coming one. `time`: seconds of the source. */
-function segmentIndex(segments: readonly { start: number; end: number }[], time: number): number {
-  const index = segments.findIndex(({ end }) => time <= end + 0.05);
-  return index < 0 ? Math.max(0, segments.length - 1) : index;
 }
 
 const ACTIVE = { fill: '#d9ff67', line: '#ecffc4', lineWidth: 3, text: '#111a0c' };

@@ -1,6 +1,7 @@
 import { orderedTemplates } from '../model/caption-presets';
 import type { CaptionPreset } from '../model/look';
-import { html, type Markup, partOf, setMarkup } from '../shared/html';
+import { playTime } from '../shared/durations';
+import { html, type Markup, partOf, selectOptions, setMarkup } from '../shared/html';
 import { messageOf } from '../shared/text';
 import { layoutDesign } from './layout-design';
 import { composeFrame } from './layout-renderer';
@@ -46,15 +47,12 @@ export interface TemplateDemoOptions {
 }
 
 function demoMarkup(template: CaptionPreset, { icon, inspection }: TemplateDemoOptions): Markup {
-  const options = orderedTemplates().map(
-    ({ id, name }) => html`<option value="${id}" ${id === template.id && 'selected'}>${name}</option>`,
-  );
   return html`
     <header>
       <div><small>${inspection ? '템플릿 확대 보기' : '디자인 샘플'}</small><h2 data-demo="title"></h2></div>
       <button type="button" class="icon-button" data-demo="close" aria-label="샘플 영상 닫기">${icon('x')}</button>
     </header>
-    <label class="demo-choice">미리볼 템플릿 <select data-demo="template">${options}</select></label>
+    <label class="demo-choice">미리볼 템플릿 <select data-demo="template">${selectOptions(orderedTemplates(), template.id)}</select></label>
     <div class="demo-tools" role="group" aria-label="샘플 확대 도구">
       <button type="button" class="button small" data-demo="out" aria-label="샘플 축소">−</button>
       <output data-demo="zoom" aria-live="polite">100%</output>
@@ -120,7 +118,7 @@ export function openTemplateDemo(opened: CaptionPreset, options: TemplateDemoOpt
     const { currentTime: time, duration } = player;
     composeFrame(surface, { view: sampleView(template, time), picture: player });
     seek.value = String(time);
-    part('time').textContent = `${clock(time)} / ${clock(duration || CLIP_SECONDS)}`;
+    part('time').textContent = `${playTime(time)} / ${playTime(duration || CLIP_SECONDS)}`;
   }
 
   /** Draws while the clip plays. */
@@ -248,9 +246,4 @@ export function openTemplateDemo(opened: CaptionPreset, options: TemplateDemoOpt
   player.src = CLIP;
   player.load();
   return { close };
-}
-
-/** "0:07" */
-function clock(seconds: number): string {
-  return `${Math.floor(seconds / 60)}:${String(Math.floor(seconds % 60)).padStart(2, '0')}`;
 }

@@ -1,3 +1,5 @@
+import { clamp } from '../timeline/times';
+
 // A 9:16 frame enlarged in a viewport, in pixels.
 
 export interface ZoomBox {
@@ -11,8 +13,6 @@ export interface Point {
   x: number;
   y: number;
 }
-
-const clamp = (value: number, least: number, most: number): number => Math.min(most, Math.max(least, value));
 
 /** 1 to 3. */
 export function clampTemplateZoom(value: unknown): number {

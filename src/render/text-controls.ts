@@ -1,5 +1,5 @@
 import './text-controls.css';
-import { html, type Markup } from '../shared/html';
+import { html, type Markup, selectOptions } from '../shared/html';
 
 export interface Slider {
   /** Name of its value; the page finds the slider and its output by it. */
@@ -30,9 +30,10 @@ export interface Choice {
 }
 
 export function choiceOptions(choices: readonly Choice[], selected: string): Markup {
-  return html`${choices.map(
-    ({ value, name }) => html`<option value="${value}" ${value === selected && 'selected'}>${name}</option>`,
-  )}`;
+  return selectOptions(
+    choices.map(({ value, name }) => ({ id: value, name })),
+    selected,
+  );
 }
 
 /** The colours with the current one among them: where it is none of them, it comes first under `name`. */

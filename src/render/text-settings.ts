@@ -10,10 +10,12 @@ import {
   type TextSettings,
 } from '../model/look';
 import type { Project } from '../model/project';
-import { html, type Markup } from '../shared/html';
+
+import { html, type Markup, selectOptions } from '../shared/html';
+
 import { isRecord } from '../shared/text';
 import { bounded, textBoxes, textBoxMode, textBoxSectionControls } from './text-boxes';
-import { type Choice, choiceOptions, sliderRow } from './text-controls';
+import { type Choice, sliderRow } from './text-controls';
 import { clearHeadingCache } from './text-layout';
 
 type StyledText = Partial<Pick<Project, 'style' | 'textStyle'>>;
@@ -267,10 +269,7 @@ export function textSettingsControls(
       ${hasBoxes ? textBoxSectionControls(settings.boxes, name, design) : places}
       ${sliderRow('text', { field: `${name}Scale`, label: `${label} 크기`, ...size })}
       <label class="text-adjust-row"><span>${label} 폰트</span>
-        <select data-text-font="${name}Font" aria-label="${label} 폰트">${choiceOptions(
-          textFonts.map(({ id, name }) => ({ value: id, name })),
-          settings[`${name}Font`],
-        )}</select></label>
+        <select data-text-font="${name}Font" aria-label="${label} 폰트">${selectOptions(textFonts, settings[`${name}Font`])}</select></label>
     </div>`;
   };
 

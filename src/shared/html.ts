@@ -34,6 +34,13 @@ function insert(value: MarkupValue): string {
   return value === false ? '' : esc(value);
 }
 
+/** What a `select` offers. */
+export function selectOptions(choices: readonly { id: string; name: string }[], selected: string): Markup {
+  return html`${choices.map(
+    ({ id, name }) => html`<option value="${id}" ${id === selected && 'selected'}>${name}</option>`,
+  )}`;
+}
+
 /** What the markup of an element is known to hold. */
 export function partOf<Part extends Element = HTMLElement>(whole: ParentNode, selector: string): Part {
   const part = whole.querySelector<Part>(selector);

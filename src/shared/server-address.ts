@@ -29,3 +29,9 @@ function readUrl(text: string): URL | undefined {
 
 /** As it was entered; empty when there is none. */
 export const storedServerAddress = (): string => readSettingText(SERVER_KEY) ?? '';
+
+/** Address of the public catalog server, without trailing slashes. */
+export function kovimbraPublicBase(): string {
+  const own = location.port === SERVER_PORT ? location.origin : import.meta.env.VITE_CATALOG_SERVER;
+  return (storedServerAddress() || own).replace(/\/+$/, '');
+}

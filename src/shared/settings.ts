@@ -1,7 +1,5 @@
-/**
- * Small records in the on-device key-value store, as JSON text under versioned keys.
- * The store can be blocked, full or damaged: reading then gives nothing and writing says false.
- */
+// Small records in the on-device key-value store, as JSON text under versioned keys. The store can be blocked, full or
+// damaged: reading then gives nothing and writing says false.
 
 export function readSettingText(key: string): string | undefined {
   try {

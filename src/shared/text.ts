@@ -1,13 +1,25 @@
+import { hangul } from './script-classes';
+
 /**
  * The sentence that an error carries for the user, else the fallback. Sentences are Korean: a message without Hangul
  * comes from the platform and means nothing to a creator.
  */
 export function messageOf(error: unknown, fallback: string): string {
-  return error instanceof Error && /\p{Script=Hangul}/u.test(error.message) ? error.message : fallback;
+  return error instanceof Error && hangul.test(error.message) ? error.message : fallback;
 }
 
 export function isRecord(value: unknown): value is Record<string, unknown> {
   return typeof value === 'object' && value !== null && !Array.isArray(value);
+}
+
+/** A record without any other keys. */
+export function isRecordOf<Key extends string>(value: unknown, ...keys: Key[]): value is Partial<Record<Key, unknown>> {
+  return isRecord(value) && Object.keys(value).every(key => keys.some(known => known === key));
+}
+
+/** A text that isn't blank. */
+export function isTextUpTo(length: number, value: unknown): value is string {
+  return typeof value === 'string' && value.trim() !== '' && value.length <= length;
 }
 
 /** A file name without its last extension. */
@@ -22,6 +34,11 @@ export const oneLine = (text: string): string => text.replace(/\s+/g, ' ').trim(
 export function stripSpeakerArrows(text: string): string {
   return oneLine(text.replace(/>{2,}/g, ' '));
 }
+
+const SOUNDS = '음악|웃음|박수|환호|호루라기|한숨|침묵|소음|효과음|music|applause|laughter';
+/** What a recogniser writes for a sound that isn't speech: "(박수)", "[music]". */
+export const soundInParentheses = new RegExp(`\\((?:${SOUNDS})[^)]*\\)`, 'gi');
+export const soundInBrackets = new RegExp(`\\[(?:${SOUNDS})[^\\]]*\\]`, 'gi');
 
 /** At most the first `length` UTF-16 code units, never ending in half an emoji. */
 export function cutText(text: string, length: number): string {

@@ -1,7 +1,7 @@
 import type { EditorContext } from '../editor/context';
 import type { Project } from '../model/project';
+import { formatDuration } from '../shared/durations';
 import { messageOf } from '../shared/text';
-import { formatDuration } from './helpers';
 import { icon } from './icons';
 import { newProject, saveProject, videoStore } from './projects';
 import { closeSheet } from './sheet';

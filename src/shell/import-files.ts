@@ -3,6 +3,7 @@ import { MAX_SOURCE_BYTES } from '../bridge/media-limits';
 import type { SharedVideo } from '../bridge/native-platform';
 import { saveOutput } from '../bridge/output';
 import type { Project } from '../model/project';
+import { chooseFiles } from '../shared/choose-files';
 import { messageOf, withoutExtension } from '../shared/text';
 import { launchEditor } from './editor-launch';
 import { newProject, saveProjectWithVideo } from './projects';
@@ -12,19 +13,6 @@ import { linksIn, parseYoutube } from './video-links';
 
 const MAX_TITLE = 80;
 const titleOf = (fileName: string) => withoutExtension(fileName).slice(0, MAX_TITLE);
-
-/** Opens the system's file chooser; an empty list when the user turns it down. */
-function chooseFiles(accept: string, multiple = false): Promise<File[]> {
-  const input = document.createElement('input');
-  Object.assign(input, { type: 'file', accept, multiple, hidden: true });
-  document.body.append(input);
-  const chosen = new Promise<File[]>(resolve => {
-    input.addEventListener('change', () => resolve([...(input.files ?? [])]));
-    input.addEventListener('cancel', () => resolve([]));
-  });
-  input.click();
-  return chosen.finally(() => input.remove());
-}
 
 const isVideo = (file: File, names: RegExp) =>
   file.size > 0 && (file.type.startsWith('video/') || names.test(file.name));

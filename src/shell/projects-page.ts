@@ -1,7 +1,7 @@
 import { siteAddresses } from '../bridge/sites';
 import type { Project } from '../model/project';
-import { html, type Markup, setMarkup } from '../shared/html';
-import { formatDuration } from './helpers';
+import { formatDuration } from '../shared/durations';
+import { html, type Markup, selectOptions, setMarkup } from '../shared/html';
 import { icon } from './icons';
 import { state } from './state';
 
@@ -36,7 +36,10 @@ function foundProjects(): Project[] {
     .sort((a, b) => direction * (a.updatedAt - b.updatedAt));
 }
 
-const orders = { new: '최근 편집순', old: '오래된순' };
+const orders = [
+  { id: 'new', name: '최근 편집순' },
+  { id: 'old', name: '오래된순' },
+];
 
 function projectResults(): Markup {
   const found = foundProjects();
@@ -44,9 +47,7 @@ function projectResults(): Markup {
     <div class="list-tools">
       <span role="status">전체 ${found.length}개</span>
       <select id="project-sort" aria-label="프로젝트 정렬">
-        ${Object.entries(orders).map(
-          ([value, name]) => html`<option value="${value}" ${value === state.sort && html`selected`}>${name}</option>`,
-        )}
+        ${selectOptions(orders, state.sort)}
       </select>
     </div>
     ${found.length ? html`<ul class="cards">${found.map(projectCard)}</ul>` : emptyState()}`;

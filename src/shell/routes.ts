@@ -1,7 +1,7 @@
 import { applyStaticChromeLocale } from '../account/app-locale';
 import { type Markup, setMarkup } from '../shared/html';
-import { isTextFieldElement } from './helpers';
 import { hydrateIcons } from './icons';
+import { isTextFieldElement } from './keyboard-scroll';
 import { type Route, state } from './state';
 
 type Release = () => void;

@@ -1,3 +1,7 @@
+import { isColor } from '../model/look';
+
+export { isColor as validColor };
+
 /** The palette of the colour dialog, in its order. */
 export const colorChoices = [
   { value: '#ffffff', name: '흰색' },
@@ -12,17 +16,12 @@ export const colorChoices = [
   { value: '#53d9e9', name: '하늘' },
 ] as const;
 
-/** "#" and six hexadecimal digits, in either case. */
-export function validColor(value: unknown): value is string {
-  return typeof value === 'string' && /^#[0-9a-f]{6}$/i.test(value);
-}
-
 /** Red, green and blue, each 0 to 255. */
 export type Channels = readonly [red: number, green: number, blue: number];
 
 /** The channels of a colour; white for anything that is none. */
 export function colorRGB(value: unknown): Channels {
-  if (!validColor(value)) return [255, 255, 255];
+  if (!isColor(value)) return [255, 255, 255];
   const channel = (start: number) => Number.parseInt(value.slice(start, start + 2), 16);
   return [channel(1), channel(3), channel(5)];
 }

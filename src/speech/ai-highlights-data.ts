@@ -1,9 +1,9 @@
-/** Speech as timed text: groups of words, subtitle lines, sentences, and windows that could become a short. */
-
 import { EMPHASIS_COLOR } from '../model/look';
 import type { PlanCandidate } from '../model/planning';
 import type { SubtitleCue, TranscriptSegment, TranscriptWord } from '../model/transcript';
 import { stripSpeakerArrows } from '../shared/text';
+
+// Speech as timed text: groups of words, subtitle lines, sentences, and windows that could become a short.
 
 /** A word or phrase as the recogniser hears it. */
 export interface RecognitionChunk {

@@ -1,5 +1,3 @@
-/** The one entry to speech recognition on the device. Load it when it is first used. */
-
 import { MAX_SOURCE_BYTES, MAX_SOURCE_SECONDS } from '../bridge/media-limits';
 import { type NativeAudioReader, openNativeAudio } from '../bridge/native-audio';
 import { isNative } from '../bridge/plugins';
@@ -7,7 +5,7 @@ import type { TimeSpan } from '../model/ranges';
 import type { SourceLanguage, TranscriptSegment } from '../model/transcript';
 import { abortError, throwIfAborted } from '../shared/abort';
 import { messageOf } from '../shared/text';
-import { decodeAudio, SPEECH_RATE, speechSamples } from './source-audio';
+import { decodeAudio, MAX_PAGE_BYTES, MAX_PAGE_SECONDS, SPEECH_RATE, speechSamples } from './source-audio';
 import type {
   AudioAnswer,
   HighlightProgress,
@@ -16,6 +14,8 @@ import type {
   WorkerReport,
   WorkerRequest,
 } from './worker-protocol';
+
+// The one entry to speech recognition on the device. Load it when it is first used.
 
 export type { HighlightProgress, PickedHighlights, Transcription } from './worker-protocol';
 
@@ -43,11 +43,7 @@ export interface HighlightOptions {
   onTranscript?(segments: TranscriptSegment[], complete: boolean, processedUntil: number): void;
 }
 
-/** What a browser decodes in the page, which holds all of it at once. */
-const PAGE_SECONDS = 600;
-const PAGE_BYTES = 100 * 1024 ** 2;
-
-const stopped = 'AI 분석을 중지했어요.';
+const STOPPED = 'AI 분석을 중지했어요.';
 
 /** Fails with a finished sentence; the windows before the failure have reached `onTranscript`. */
 export function findAiHighlights(
@@ -61,7 +57,7 @@ export async function findAiHighlights(
 ): Promise<Transcription | PickedHighlights> {
   const { duration, range, transcript = [], signal, onProgress } = options;
   const { transcriptComplete = transcript.length > 0, transcriptOnly = false } = options;
-  throwIfAborted(signal, stopped);
+  throwIfAborted(signal, STOPPED);
   if (duration > MAX_SOURCE_SECONDS) throw new Error('원본은 6시간 이하로 선택해주세요.');
   if (transcriptComplete && transcriptOnly) {
     if (!transcript.length) throw new Error('저장된 자막이 없어요. 음성을 다시 읽어주세요.');
@@ -102,7 +98,7 @@ async function readInPage(
   source: Blob,
   { duration, range, signal, onProgress }: HighlightOptions,
 ): Promise<Float32Array<ArrayBuffer>> {
-  if (source.size > PAGE_BYTES || duration > PAGE_SECONDS) {
+  if (source.size > MAX_PAGE_BYTES || duration > MAX_PAGE_SECONDS) {
     throw new Error('10분을 넘는 원본의 분할 분석은 Android 앱에서 실행해주세요.');
   }
   onProgress?.({ stage: 'decode', message: '기기에서 음성을 읽는 중…' });
@@ -110,10 +106,10 @@ async function readInPage(
     if (!(error instanceof DOMException && error.name === 'EncodingError')) throw error;
     throw new Error('이 원본의 음성을 읽을 수 없어요. AAC 음성이 있는 MP4 파일로 시도해주세요.', { cause: error });
   });
-  throwIfAborted(signal, stopped);
-  if (sound.duration > PAGE_SECONDS) throw new Error('10분을 넘는 원본은 Android 앱에서 분석해주세요.');
+  throwIfAborted(signal, STOPPED);
+  if (sound.duration > MAX_PAGE_SECONDS) throw new Error('10분을 넘는 원본은 Android 앱에서 분석해주세요.');
   const samples = await speechSamples(sound);
-  throwIfAborted(signal, stopped);
+  throwIfAborted(signal, STOPPED);
   return range ? samples.slice(Math.floor(range.start * SPEECH_RATE), Math.ceil(range.end * SPEECH_RATE)) : samples;
 }
 
@@ -123,7 +119,7 @@ async function runWorker(
   reader: NativeAudioReader | undefined,
   { signal, onProgress, onTranscript }: HighlightOptions,
 ): Promise<Transcription | PickedHighlights> {
-  throwIfAborted(signal, stopped);
+  throwIfAborted(signal, STOPPED);
   const worker = new Worker(new URL('./ai-worker.ts', import.meta.url), { type: 'module' });
   // A message that came just before the end still waits to be heard; by then nobody may care.
   const run = new AbortController();
@@ -145,7 +141,7 @@ async function runWorker(
     const fail = () => reject(new Error('폰의 AI 실행 환경을 열지 못했어요. 앱을 다시 열고 시도해주세요.'));
     const stop = () => {
       end();
-      reject(abortError(stopped));
+      reject(abortError(STOPPED));
     };
     worker.addEventListener('message', hear, listen);
     worker.addEventListener('error', fail, listen);

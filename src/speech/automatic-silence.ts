@@ -1,7 +1,7 @@
 import { openNativeAudio } from '../bridge/native-audio';
 import { isNative } from '../bridge/plugins';
 import type { Project } from '../model/project';
-import type { KeptSegment } from '../model/ranges';
+import type { KeptSegment, TimeSpan } from '../model/ranges';
 import type { SilenceAnalysis } from '../model/transcript';
 import { followAbort, throwIfAborted } from '../shared/abort';
 import {
@@ -14,7 +14,7 @@ import {
   speechSafeCuts,
   THRESHOLD_DB,
 } from './silence';
-import { decodeAudio } from './source-audio';
+import { decodeAudio, MAX_PAGE_SECONDS } from './source-audio';
 
 export interface SilenceAnalyzerOptions {
   signal?: AbortSignal;
@@ -33,8 +33,7 @@ export interface AutomaticSilenceAnalyzer {
 }
 
 const MAX_CLIP_SECONDS = 60;
-const MAX_PAGE_SECONDS = 600;
-const stopped = '무음 분석을 중지했어요.';
+const STOPPED = '무음 분석을 중지했어요.';
 
 /** Cuts the silences out of the clips of one source, which is opened once, for the first of them. */
 export function createAutomaticSilenceAnalyzer(
@@ -42,10 +41,10 @@ export function createAutomaticSilenceAnalyzer(
   { signal, duration, readerFactory = openAudio }: SilenceAnalyzerOptions = {},
 ): AutomaticSilenceAnalyzer {
   const ending = followAbort(signal);
-  const check = () => throwIfAborted(ending.signal, stopped);
+  const check = () => throwIfAborted(ending.signal, STOPPED);
   let opening: Promise<AudioReader> | undefined;
 
-  async function audibleParts(range: { start: number; end: number }): Promise<KeptSegment[]> {
+  async function audibleParts(range: TimeSpan): Promise<KeptSegment[]> {
     try {
       opening ??= readerFactory(source, { signal: ending.signal, duration });
       return await audibleInRange(await opening, range, check);

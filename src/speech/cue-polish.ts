@@ -1,7 +1,7 @@
-/** Subtitle lines with a better text: their word times stay where the words still match. */
-
 import type { SubtitleCue } from '../model/transcript';
 import { oneLine } from '../shared/text';
+
+// Subtitle lines with a better text: their word times stay where the words still match.
 
 interface Topic {
   /** What a source of this topic mentions somewhere. */

@@ -1,8 +1,8 @@
-/** A small model that corrects subtitles also invents: each of its lines keeps what the original line supports. */
-
 import { oneLine } from '../shared/text';
 import { snapGlossaryLoanwordOrthography, spelledAs } from './glossary-spelling';
 import { fixKoreanParticleAfterNoun, hasSoundAlike, syllablesOf } from './korean-text';
+
+// A small model that corrects subtitles also invents: each of its lines keeps what the original line supports.
 
 /** What a corrected line is held against. */
 interface Original {

@@ -3,7 +3,7 @@ import { bytesOf } from '../shared/base64';
 import { kernelCode } from './dsp-kernel-code';
 import { type DspKernel, plainKernel, raisePeaks } from './dsp-plain';
 
-/** Measures of sound that look at every sample. Each thread has a kernel of its own; nothing stays in it between calls. */
+// Measures of sound that look at every sample. Each thread has a kernel of its own; nothing stays in it between calls.
 
 export type Samples = Float32Array | readonly number[];
 

@@ -1,5 +1,3 @@
-/** Recognition hears names and products as other syllables, as several words, or half in Latin letters. */
-
 import {
   countNonZeroConsonants,
   decomposeJamo,
@@ -10,6 +8,8 @@ import {
   splitTrailingKoreanParticle,
   syllablesOf,
 } from './korean-text';
+
+// Recognition hears names and products as other syllables, as several words, or half in Latin letters.
 
 /** Mishearings that need no glossary. */
 const REPAIRS: [pattern: RegExp, text: string][] = [

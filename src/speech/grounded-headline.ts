@@ -1,7 +1,7 @@
-/** Whether a headline says what the clip says, and a headline in the clip's own words. */
-
 import type { SubtitleCue } from '../model/transcript';
 import { normalizePhoneticKo } from './korean-text';
+
+// Whether a headline says what the clip says, and a headline in the clip's own words.
 
 /** Words that fit every clip. */
 const GENERIC_WORDS = new Set(

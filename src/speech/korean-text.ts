@@ -1,4 +1,4 @@
-/** Korean by its letters: how alike two words sound, and the particle that follows a noun. */
+// Korean by its letters: how alike two words sound, and the particle that follows a noun.
 
 /** ㄱ to ㅣ. A letter is known by its place among them. */
 const FIRST_LETTER = 0x3131;

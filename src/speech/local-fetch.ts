@@ -1,7 +1,5 @@
-/**
- * Keeps every request of the speech worker inside the app: what creators say never leaves their device. The worker
- * imports this module first, because the speech runtime takes hold of the request function when it loads.
- */
+// Keeps every request of the speech worker inside the app: what creators say never leaves their device. The worker
+// imports this module first, because the speech runtime takes hold of the request function when it loads.
 
 const send = globalThis.fetch.bind(globalThis);
 

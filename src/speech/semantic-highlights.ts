@@ -1,7 +1,7 @@
-/** Which passages of a transcript would make a good short, judged by the nearness of their meaning to a few themes. */
-
 import type { PlanCandidate } from '../model/planning';
 import type { TimeSpan } from '../model/ranges';
+
+// Which passages of a transcript would make a good short, judged by the nearness of their meaning to a few themes.
 
 export const highlightThemes = [
   {

@@ -5,7 +5,7 @@ import type { SubtitleCue } from '../model/transcript';
 import { dspAudibleRmsWindows } from './dsp-kernel';
 import { decodeAudio, SPEECH_RATE } from './source-audio';
 
-/** Finds the audible parts of a source, so that a short can leave out its long pauses. */
+// Finds the audible parts of a source, so that a short can leave out its long pauses.
 
 const WINDOW_SECONDS = 0.02;
 /** Decibels of full scale. */

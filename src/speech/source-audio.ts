@@ -1,6 +1,10 @@
 /** Samples per second of all sound that is analysed as speech. */
 export const SPEECH_RATE = 16000;
 
+/** A page keeps the whole sound of its source in memory. */
+export const MAX_PAGE_SECONDS = 600;
+export const MAX_PAGE_BYTES = 100 * 1024 ** 2;
+
 /**
  * The whole sound of a source, every channel, at the given rate. A source without sound, or of a format that the
  * platform can't read, fails with an `EncodingError`.

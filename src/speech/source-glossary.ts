@@ -1,7 +1,7 @@
-/** The names and products of a source, from what its maker wrote about it: recognition damages them most. */
-
 import { oneLine } from '../shared/text';
 import { countNonZeroConsonants, decodeHtmlEntities, hasSoundAlike, syllablesOf } from './korean-text';
+
+// The names and products of a source, from what its maker wrote about it: recognition damages them most.
 
 export interface SourceHints {
   sourceTitle?: string;

@@ -1,5 +1,3 @@
-/** The models of the speech worker, in the runtime that runs them. Their files come with the app. */
-
 import {
   type AutomaticSpeechRecognitionPipeline,
   env,
@@ -12,6 +10,8 @@ import runtimeCode from 'onnxruntime-web/ort-wasm-simd-threaded.wasm?url';
 import type { RecognitionChunk } from './ai-highlights-data';
 import { SPEECH_RATE } from './source-audio';
 import type { Embedder, FileProgress, Recogniser } from './transcribe-run';
+
+// The models of the speech worker, in the runtime that runs them. Their files come with the app.
 
 /** A build keeps workers one folder below the app. */
 const app = new URL(import.meta.env.DEV ? '/' : '../', location.href);

@@ -1,5 +1,3 @@
-/** One run of speech recognition: window by window, and then, if asked for, the clips that are worth showing. */
-
 import type { PlannedClip } from '../model/planning';
 import type { TranscriptSegment } from '../model/transcript';
 import { messageOf } from '../shared/text';
@@ -21,6 +19,8 @@ import type {
   WorkerReport,
   WorkerRequest,
 } from './worker-protocol';
+
+// One run of speech recognition: window by window, and then, if asked for, the clips that are worth showing.
 
 export interface Recogniser {
   /** Words of at most 30 s of mono sound at 16 kHz. "auto": in the language that it sounds like. */

@@ -1,8 +1,8 @@
-/** Transcripts that earlier jobs have made of the same source: recognition takes long on a phone. */
-
 import type { BatchSession } from '../model/production-data';
 import type { CachedTranscripts, SourceLanguage, TranscriptSegment } from '../model/transcript';
 import { isTimedText, normalizeYoutubeTranscript, YOUTUBE_TRANSCRIPT_ENGINE } from './youtube-transcript';
+
+// Transcripts that earlier jobs have made of the same source: recognition takes long on a phone.
 
 export const PHONE_ASR_ENGINE = 'whisper-tiny-word-fp32-q8-v2';
 

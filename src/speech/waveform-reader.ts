@@ -2,8 +2,9 @@ import { openNativeAudio, READ_SECONDS } from '../bridge/native-audio';
 import { isNative } from '../bridge/plugins';
 import type { TimeSpan } from '../model/ranges';
 import { followAbort, throwIfAborted } from '../shared/abort';
+import { codeOf } from '../shared/coded-error';
 import { dspAddWaveformPeaks } from './dsp-kernel';
-import { decodeAudio, SPEECH_RATE } from './source-audio';
+import { decodeAudio, MAX_PAGE_BYTES, MAX_PAGE_SECONDS, SPEECH_RATE } from './source-audio';
 
 /** Reads one view at a time, in the order of the calls. After `close` every read is an `AbortError`. */
 export interface WaveformReader {
@@ -14,11 +15,7 @@ export interface WaveformReader {
 
 type Outline = (view: TimeSpan, bins: number, signal?: AbortSignal) => Float32Array | Promise<Float32Array>;
 
-const stopped = '파형 읽기를 중지했어요.';
-
-/** A page keeps the whole sound of its source in memory. */
-const MAX_PAGE_SECONDS = 600;
-const MAX_PAGE_BYTES = 100 * 1024 ** 2;
+const STOPPED = '파형 읽기를 중지했어요.';
 
 /** `getSource` is called once, at the first read. When the source can't be read, every read fails with that reason. */
 export function createWaveformReader(
@@ -31,19 +28,19 @@ export function createWaveformReader(
 
   async function prepare(): Promise<Outline> {
     const source = await getSource();
-    throwIfAborted(ending.signal, stopped);
+    throwIfAborted(ending.signal, STOPPED);
     return isNative() ? phoneOutline(source, duration, ending.signal) : pageOutline(source, duration);
   }
 
   async function read(view: TimeSpan, bins: number, request?: AbortSignal): Promise<Float32Array> {
-    throwIfAborted(ending.signal, stopped);
-    throwIfAborted(request, stopped);
+    throwIfAborted(ending.signal, STOPPED);
+    throwIfAborted(request, STOPPED);
     outline ??= prepare();
     try {
       return await (await outline)(view, bins, request);
     } finally {
       // Whatever came of it: a reader that was closed meanwhile has stopped.
-      throwIfAborted(ending.signal, stopped);
+      throwIfAborted(ending.signal, STOPPED);
     }
   }
 
@@ -95,11 +92,11 @@ async function phoneOutline(source: Blob, duration: number | undefined, signal: 
     try {
       return await phone.peaks(start, end, bins);
     } catch (error) {
-      if (!(error instanceof Error && 'code' in error && error.code === 'UNIMPLEMENTED')) throw error;
+      if (codeOf(error) !== 'UNIMPLEMENTED') throw error;
     }
     const peaks = new Float32Array(bins);
     for (let at = start; at < end; at += READ_SECONDS) {
-      throwIfAborted(request, stopped);
+      throwIfAborted(request, STOPPED);
       const samples = await phone.read(at, Math.min(end, at + READ_SECONDS));
       dspAddWaveformPeaks(peaks, samples, SPEECH_RATE, at, { start, end });
     }

@@ -1,7 +1,7 @@
-/** What the page and the worker `speech/ai-worker` say to each other during one run of speech recognition. */
-
 import type { PlannedClip } from '../model/planning';
 import type { SourceLanguage, TranscriptSegment } from '../model/transcript';
+
+// What the page and the worker `speech/ai-worker` say to each other during one run of speech recognition.
 
 export interface HighlightProgress {
   stage: 'transcript-ready' | 'decode' | 'asr-model' | 'transcribe' | 'select-model' | 'select' | 'hooks';

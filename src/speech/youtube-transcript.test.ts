@@ -1,8 +1,8 @@
 import { expect, test } from 'vitest';
-import type { CaptionSegment } from '../bridge/plugins';
+import type { TimedText } from '../model/translation';
 import { normalizeYoutubeTranscript } from './youtube-transcript';
 
-const caption = (start: number, end: number, text: string): CaptionSegment => ({ start, end, text });
+const caption = (start: number, end: number, text: string): TimedText => ({ start, end, text });
 
 test('rolling captions become lines that follow each other', () => {
   const input = [
@@ -13,8 +13,8 @@ test('rolling captions become lines that follow each other', () => {
     caption(7, 40, '끝'),
     caption(30, 31, '밖'),
     caption(8, 8, '빈 시간'),
-    { start: 1, end: 2 } as CaptionSegment,
-    null as unknown as CaptionSegment,
+    { start: 1, end: 2 } as TimedText,
+    null as unknown as TimedText,
   ];
   expect(normalizeYoutubeTranscript(input, 30)).toEqual([
     caption(0, 3, '안녕하세요.'),

@@ -1,9 +1,9 @@
-/** The captions of the video site as a transcript. They keep the site's words and times. */
-
-import type { CaptionSegment } from '../bridge/plugins';
 import type { TranscriptSegment } from '../model/transcript';
+import type { TimedText } from '../model/translation';
 import { isRecord, stripSpeakerArrows } from '../shared/text';
 import { fixKoreanParticleAfterNoun } from './korean-text';
+
+// The captions of the video site as a transcript. They keep the site's words and times.
 
 export const YOUTUBE_TRANSCRIPT_ENGINE = 'youtube-subtitles-v1';
 
@@ -17,7 +17,7 @@ const LEADING_PARTICLE =
 const SPLIT_PAUSE = 1.2;
 
 /** The captions arrive as the phone read them: what is malformed or outside the source is left out. */
-export function normalizeYoutubeTranscript(input: CaptionSegment[], duration: number): TranscriptSegment[] {
+export function normalizeYoutubeTranscript(input: TimedText[], duration: number): TranscriptSegment[] {
   const segments = input
     .filter(isTimedText)
     .filter(({ start, end }) => start >= 0 && start < duration && end > start)
@@ -32,7 +32,7 @@ export function normalizeYoutubeTranscript(input: CaptionSegment[], duration: nu
   }));
 }
 
-export function isTimedText(value: unknown): value is CaptionSegment {
+export function isTimedText(value: unknown): value is TimedText {
   return (
     isRecord(value) && Number.isFinite(value.start) && Number.isFinite(value.end) && typeof value.text === 'string'
   );

@@ -1,18 +1,17 @@
 import type { ClipRange } from '../model/ranges';
 import { keptSeconds } from './kept-time';
-import { SHORTEST_SECONDS } from './times';
+import { fitsOneShort, SHORTEST_SECONDS } from './times';
 
 /** A copy of the clip. Fails with a sentence unless it lies in the source and keeps 0.1 to 60 s. */
 export function validateClip<Clip extends ClipRange>(clip: Clip, duration: number): Clip {
   const checked = { ...clip, start: Number(clip.start), end: Number(clip.end) };
   const { start, end, cuts, endFrameHoldSeconds: hold } = checked;
   const seconds = keptSeconds(checked);
-  // A hundredth more is allowed for times that were rounded on their way.
   const isInside = start >= 0 && end > start && end <= duration + 0.01;
-  if (isInside && seconds > 60.01 && cuts && cuts.length > 1) {
+  if (isInside && !fitsOneShort(seconds) && cuts && cuts.length > 1) {
     throw new Error(`합친 구간 길이는 최대 60초까지예요. (현재 ${seconds.toFixed(1)}초)`);
   }
-  if (!(isInside && seconds >= SHORTEST_SECONDS && seconds <= 60.01)) {
+  if (!(isInside && seconds >= SHORTEST_SECONDS && fitsOneShort(seconds))) {
     throw new Error('원본 안에서 0.1~60초 구간을 정해주세요.');
   }
   if (hold != null && !(Number.isFinite(hold) && hold >= 0 && hold <= 2)) {

@@ -25,3 +25,6 @@ export const SHORTEST_SECONDS = 0.1 - 1e-6;
 
 /** The longest short, in seconds. */
 export const LONGEST_SECONDS = 60;
+
+/** A hundredth more is allowed for times that were rounded on their way. */
+export const fitsOneShort = (seconds: number): boolean => seconds <= LONGEST_SECONDS + 0.01;

@@ -1,8 +1,8 @@
 import { MAX_SOURCE_SECONDS } from '../bridge/media-limits';
-import type { ClipTexts, EditingFields, TrimHistory, TrimSnapshot } from '../model/ranges';
+import type { ClipTexts, EditingFields, TimeSpan, TrimHistory, TrimSnapshot } from '../model/ranges';
 import { isRecord } from '../shared/text';
 import { keptSeconds } from './kept-time';
-import { thousandth } from './times';
+import { fitsOneShort, thousandth } from './times';
 
 /** Steps that are kept each way. */
 const MAX_STEPS = 50;
@@ -79,21 +79,21 @@ export function redoTrim({ past, future }: TrimHistory, current: TrimSnapshot): 
   return value && { value, history: { past: [...past, current].slice(-MAX_STEPS), future: rest } };
 }
 
-const inThousandths = ({ start, end }: { start: number; end: number }) => ({
+const inThousandths = ({ start, end }: TimeSpan) => ({
   start: thousandth(start),
   end: thousandth(end),
 });
 
 function isSnapshot(value: unknown): value is TrimSnapshot {
   if (!isSpan(value) || value.start < 0 || value.end > MAX_SOURCE_SECONDS + 0.001) return false;
-  const { start, end, cuts } = value as { start: number; end: number; cuts?: unknown };
-  if (cuts === undefined) return end - start <= 60.01;
+  const { start, end, cuts } = value as TimeSpan & { cuts?: unknown };
+  if (cuts === undefined) return fitsOneShort(end - start);
   if (!Array.isArray(cuts) || cuts.length > 300) return false;
   const areInside = cuts.every(cut => isSpan(cut) && cut.start >= start - 0.001 && cut.end <= end + 0.001);
-  return areInside && keptSeconds({ start, end, cuts }) <= 60.01;
+  return areInside && fitsOneShort(keptSeconds({ start, end, cuts }));
 }
 
-function isSpan(value: unknown): value is { start: number; end: number } {
+function isSpan(value: unknown): value is TimeSpan {
   return (
     isRecord(value) &&
     Number.isFinite(value.start) &&

@@ -1,10 +1,10 @@
-/** Around one chorus: a window that begins with its build-up, or with a line, and ends where a phrase does. */
-
 import type { TimeSpan } from '../model/ranges';
 import type { MusicClimaxConfig, RecommendationCue } from '../model/recommendation';
 import { clamp, overlapSeconds, tenth } from '../timeline/times';
 import { type Envelope, type SnapOptions, snapBoundaryToPause, statisticsOf } from './rec-pauses';
 import { LONGEST_WINDOW, sourceSeconds, type WindowBounds } from './rec-windows';
+
+// Around one chorus: a window that begins with its build-up, or with a line, and ends where a phrase does.
 
 export interface MusicBounds extends WindowBounds {
   /** Seconds of build-up. */

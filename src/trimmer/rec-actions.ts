@@ -1,4 +1,5 @@
 import { resolveMusicPhraseMeta } from '../copy/music-phrase';
+import type { TimeSpan } from '../model/ranges';
 import type { RecommendKind } from '../model/recommendation';
 import { resolveSegmentLevelStyle } from '../render/segment-levels';
 import { keptSpan } from '../timeline/kept-time';
@@ -309,7 +310,7 @@ function preview(t: Trimmer, { card, index }: Place): void {
 }
 
 /** A line plays for at least 0.4 s; without an end for 2.5 s. */
-function lineEnd({ start, end }: { start: number; end: number }): number {
+function lineEnd({ start, end }: TimeSpan): number {
   return end > start ? Math.max(start + 0.4, end) : start + 2.5;
 }
 

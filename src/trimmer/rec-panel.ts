@@ -264,7 +264,8 @@ function generateView(t: Trimmer): Markup {
   const label = selected.length
     ? `✨ 선택한 추천구간 ${selected.length}개 쇼츠 생성 (총 ${total}초)`
     : `✨ 현재 선택 구간으로 쇼츠 생성 (총 ${oneDecimal(currentSeconds(t))}초)`;
-  return html`<button type="button" class="trim-make" data-rec-generate="selected">${label}</button>
+  const isOffered = selected.length < 2 || !t.options.oneShortOnly;
+  return html`${isOffered && html`<button type="button" class="trim-make" data-rec-generate="selected">${label}</button>`}
     ${selected.length > 1 && combineView(t, selected, total)}`;
 }
 

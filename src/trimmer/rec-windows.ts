@@ -1,8 +1,8 @@
-/** What all recommenders share: how long their windows are, how far apart, and how they become cards. */
-
 import type { TimeSpan } from '../model/ranges';
 import type { Recommendation } from '../model/recommendation';
 import { clamp, tenth } from '../timeline/times';
+
+// What all recommenders share: how long their windows are, how far apart, and how they become cards.
 
 /** Of the windows of a source or of a view, in seconds. */
 export interface WindowBounds {

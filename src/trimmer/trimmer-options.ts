@@ -1,6 +1,4 @@
-/** What a caller of the trimmer gives and gets. */
-
-import type { ClipRange, KeptSegment, TimeSpan } from '../model/ranges';
+import type { ClipRange, KeptSegment, SegmentCopyMode, TimeSpan } from '../model/ranges';
 import type {
   MusicClimaxConfig,
   MusicSignals,
@@ -13,7 +11,8 @@ import type { SubtitleCue } from '../model/transcript';
 import type { SegmentLevelStyle } from '../render/segment-levels';
 import type { CutOutResult } from '../timeline/trim-range';
 
-export type SegmentCopyMode = 'shared' | 'per-segment';
+// What a caller of the trimmer gives and gets.
+
 export type PlaybackScope = 'selection' | 'full';
 
 /** How a short of several segments shows them. */
@@ -145,6 +144,8 @@ export interface AudioTrimmerOptions
   /** There is no current range. */
   emptySelection?: boolean;
   canRestoreSelection?: boolean;
+  /** The host makes one short at a time: several segments are only offered joined. */
+  oneShortOnly?: boolean;
 
   /** Of the whole source. */
   cues?: SubtitleCue[];

@@ -1,10 +1,10 @@
-import type { ClipRange, KeptSegment, TimeSpan } from '../model/ranges';
+import type { ClipRange, KeptSegment, SegmentCopyMode, TimeSpan } from '../model/ranges';
 import type { MusicClimaxConfig, MusicSignals, Recommendation, RecommendKind } from '../model/recommendation';
 import type { SubtitleCue } from '../model/transcript';
 import type { SegmentLevelStyle } from '../render/segment-levels';
 import { keptSeconds, keptSpan, segmentsInside, totalSeconds } from '../timeline/kept-time';
 import { holdsSpan, isSameSpan, overlapSeconds } from '../timeline/times';
-import type { AudioTrimmerOptions, PlaybackScope, PreviewState, SegmentCopyMode } from './trimmer-options';
+import type { AudioTrimmerOptions, PlaybackScope, PreviewState } from './trimmer-options';
 
 /** Cards that can be ticked at once. */
 export const MAX_SELECTED = 5;

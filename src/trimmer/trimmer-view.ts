@@ -3,7 +3,7 @@ import { html, type Markup } from '../shared/html';
 import { keptSeconds, totalSeconds } from '../timeline/kept-time';
 import { MAX_SELECTIONS } from '../timeline/manual-clips';
 import { type RangeBand, rangeBands } from '../timeline/range-list';
-import { LONGEST_SECONDS, tenth } from '../timeline/times';
+import { fitsOneShort, LONGEST_SECONDS, tenth } from '../timeline/times';
 import { removedTrimRanges, trimTime } from '../timeline/trim-range';
 import {
   cardLabel,
@@ -209,7 +209,7 @@ export function fieldsView(t: Trimmer): Markup | false {
 }
 
 export function toolsView(t: Trimmer): Markup {
-  const { emptySelection, transcriptMode, onGenerateSelections } = t.options;
+  const { emptySelection, transcriptMode, onGenerateSelections, oneShortOnly } = t.options;
   const count = t.selections.length;
   const active = t.selections[t.activeSelection] ? `${t.activeSelection + 1}번 구간` : '';
   const total = oneDecimal(selectionsSeconds(t));
@@ -238,7 +238,7 @@ export function toolsView(t: Trimmer): Markup {
         count > 1
           ? [
               tool('make-added-combine', `🎬 담은 ${count}개 구간 합쳐 1개 쇼츠 만들기 (총 ${total}초)`),
-              tool('make-added-each', `✨ 담은 ${count}개 구간 각각 별도 쇼츠 만들기 (총 ${total}초)`),
+              tool('make-added-each', `✨ 담은 ${count}개 구간 각각 별도 쇼츠 만들기 (총 ${total}초)`, !oneShortOnly),
             ]
           : tool('make-added-each', `🎬 담은 구간으로 쇼츠 만들기 (총 ${total}초)`)
       }</div>`
@@ -252,10 +252,9 @@ export function toolsView(t: Trimmer): Markup {
 
 function selectionsView(t: Trimmer, total: string): Markup {
   const count = t.selections.length;
-  const fits =
-    selectionsSeconds(t) <= LONGEST_SECONDS + 0.01
-      ? '1개 합본 가능 (최대 60초)'
-      : `60초 초과 · 각각 ${count}개로 제작 가능`;
+  const fits = fitsOneShort(selectionsSeconds(t))
+    ? '1개 합본 가능 (최대 60초)'
+    : `60초 초과 · 각각 ${count}개로 제작 가능`;
   const chip = (index: number) => {
     const clip = selectionClip(t, index);
     if (!clip) return false;

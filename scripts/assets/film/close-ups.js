@@ -1,7 +1,7 @@
-/** Small things on the boat's way, painted like its places in `scenes.js`. */
-
 import { bokeh, chance, H, lens, light, ring, shape, soft, surface, W, wash } from './paint.js';
 import { canal } from './scenes.js';
+
+// Small things on the boat's way, painted like its places in `scenes.js`.
 
 /** A drop at the tip of a blade of grass, and the boat in it, upside down. */
 export function dew(g, time) {

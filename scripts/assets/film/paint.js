@@ -1,4 +1,5 @@
-/** Brushes for the sample films: light, water and a paper boat. Everything is a function of time, so a film can be made again. */
+// Brushes for the sample films: light, water and a paper boat. Everything is a function of time, so a film can be made
+// again.
 
 export const W = 1280;
 export const H = 720;

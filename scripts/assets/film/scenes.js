@@ -1,5 +1,3 @@
-/** The places a paper boat passes on its way to the sea. Each paints one moment; `time` counts seconds from its first frame. */
-
 import {
   boat,
   bokeh,
@@ -18,6 +16,9 @@ import {
   wash,
   water,
 } from './paint.js';
+
+// The places a paper boat passes on its way to the sea. Each paints one moment; `time` counts seconds from its first
+// frame.
 
 const memory = new Map();
 

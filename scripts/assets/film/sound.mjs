@@ -1,4 +1,4 @@
-/** The sound of the sample films: a narrator, a few plucked notes under each sentence, and real silence between them. */
+// The sound of the sample films: a narrator, a few plucked notes under each sentence, and real silence between them.
 import { execFileSync } from 'node:child_process';
 
 export const RATE = 48_000;

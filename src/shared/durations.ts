@@ -1,0 +1,24 @@
+const minutesAndSeconds = (seconds: unknown): [minutes: number, seconds: number] => {
+  const whole = Math.max(0, Math.floor(Number(seconds) || 0));
+  return [Math.floor(whole / 60), whole % 60];
+};
+const twoDigits = (part: number): string => String(part).padStart(2, '0');
+
+/** "01:05". What is no number counts as 0. */
+export function formatDuration(seconds: unknown): string {
+  return minutesAndSeconds(seconds).map(twoDigits).join(':');
+}
+
+/** "1:05", as players write it. */
+export function playTime(seconds: number): string {
+  const [minutes, rest] = minutesAndSeconds(seconds);
+  return `${minutes}:${twoDigits(rest)}`;
+}
+
+/** The length of a finished video in words, at least one second. */
+export function formatUploadDurationLabel(seconds: unknown): string {
+  const whole = Math.max(1, Math.round(Number(seconds) || 0));
+  const minutes = Math.floor(whole / 60);
+  const words = [minutes && `${minutes}분`, whole % 60 && `${whole % 60}초`].filter(Boolean).join(' ');
+  return `재생 길이 ${words} (${formatDuration(whole)})`;
+}
