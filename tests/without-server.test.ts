@@ -24,5 +24,5 @@ test('without a server and a speech model every button works or says why not', a
   await told('AI 서버에 연결하지 못했어요.');
   await page.click('[data-edit="dubbing"]');
   await page.click('[data-dub="generate"]');
-  await page.waitForSelector('.dubbing-dialog [role="alert"]:text("폰 내장 TTS")');
+  await page.waitForSelector('.dubbing-dialog [role="alert"]:text("AI 서버에 연결하지 못했어요.")');
 });

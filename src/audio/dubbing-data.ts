@@ -5,6 +5,7 @@ import type { TranslationTarget } from '../model/translation';
 import { isRequestId } from '../shared/request-id';
 import { isRecord, isRecordOf, isTextUpTo } from '../shared/text';
 import { totalSeconds } from '../timeline/kept-time';
+import { HAIR } from '../timeline/times';
 
 // What all speech engines are asked and answer. Every check fails with the sentence of the first rule that is broken.
 
@@ -37,8 +38,6 @@ const MAX_ALL_LENGTH = 3000;
 
 export const wrongCuts = '음성을 넣을 구간을 확인해주세요.';
 
-/** Sums and differences of seconds miss their exact value by a hair. */
-const HAIR = 1e-6;
 export const isAtMost = (seconds: number, limit: number): boolean => seconds <= limit + HAIR;
 
 /** A copy with its texts trimmed. */

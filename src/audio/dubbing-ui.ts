@@ -138,7 +138,7 @@ export function openDubbing(options: OpenDubbingOptions): DubbingDialog {
     generate.disabled = true;
     say('대본을 준비하는 중…');
     const chosen = choice();
-    let isServerAsked = false;
+    let hasWayOut = false;
     try {
       const synthesize = dubbingGenerator(chosen.engine, { dubWithServer, onStatus: say });
       const project = await projectToDub(source, chosen, { translate, signal: thisRun.signal, onProgress: say });
@@ -147,7 +147,8 @@ export function openDubbing(options: OpenDubbingOptions): DubbingDialog {
       const voice = await prepareDubbing(project, {
         signal: thisRun.signal,
         generate(...request) {
-          isServerAsked = chosen.engine === 'qwen';
+          // Only a phone has a voice of its own.
+          hasWayOut = chosen.engine === 'qwen' && engineHere('ondevice') === 'ondevice';
           return synthesize(...request);
         },
         onProgress: progress => say(progressMessage(speaking, progress)),
@@ -163,7 +164,7 @@ export function openDubbing(options: OpenDubbingOptions): DubbingDialog {
       if (thisRun.signal.aborted) return;
       say('');
       if (isAbort(error)) return;
-      problem.textContent = isServerAsked
+      problem.textContent = hasWayOut
         ? messageOf(error, 'Qwen3-TTS 서버에 연결하지 못했어요.') + SERVER_HINT
         : messageOf(error, '음성을 만들지 못했어요. 다시 시도해주세요.');
     } finally {

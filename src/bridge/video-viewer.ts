@@ -110,6 +110,7 @@ export function openVideoViewer(options: VideoViewerOptions): HTMLDialogElement 
   const { source, toast = () => undefined, startTime = 0, actions = [] } = options;
   const dialog = document.createElement('dialog');
   dialog.className = 'video-viewer';
+  dialog.ariaLabel = options.title ?? '완성 영상';
   setMarkup(dialog, viewerMarkup(options));
   document.body.append(dialog);
   const part = <Part extends HTMLElement = HTMLButtonElement>(name: string) =>

@@ -1,6 +1,6 @@
 import type { BlurBox } from '../model/blur-box';
 import type { TimeSpan } from '../model/ranges';
-import { clamp, tenth } from '../timeline/times';
+import { clamp, tenth, tenthAbove, tenthBelow } from '../timeline/times';
 
 // When blur boxes apply: tenths of a second of the source. A bound that is absent is open.
 
@@ -10,13 +10,7 @@ export interface Moment extends TimeSpan {
   now: number;
 }
 
-/** Differences of tenths come out a hair beside them. */
-const HAIR = 1e-6;
-
-// The bounds of a stretch are rounded away from its middle: not one frame at its edges goes uncovered.
-const tenthBelow = (seconds: number) => Math.floor(10 * seconds + HAIR) / 10;
-const tenthAbove = (seconds: number) => Math.ceil(10 * seconds - HAIR) / 10;
-
+/** The bounds of a stretch are rounded away from its middle: not one frame at its edges goes uncovered. */
 export function momentIn(clip: TimeSpan, now: number): Moment {
   const start = tenthBelow(clip.start);
   const end = tenthAbove(clip.end);

@@ -45,7 +45,7 @@ export function resultMarkup({ context, icon, formatDuration }: EditorState, out
         )}</div>
       </section>
       <details class="export-quick-edit" open>
-        <summary>⚡ 이 화면에서 상단 제목 · 자막 글자 스타일 · 구간 바로 고치기</summary>
+        <summary class="unfold">⚡ 이 화면에서 상단 제목 · 자막 글자 스타일 · 구간 바로 고치기</summary>
         <div></div>
         <p id="export-quick-dirty" class="export-dirty-note" hidden>수정 사항이 있어요 · 아래 버튼으로 새 영상에 바로 반영하세요.</p>
         <button type="button" class="button wide" data-edit="rerender-export">✨ 수정 반영해 다시 만들기</button>

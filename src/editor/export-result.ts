@@ -2,7 +2,7 @@ import { isNative, saveOutput, shareOutput } from '../bridge/output';
 import { openVideoViewer } from '../bridge/video-viewer';
 import type { EditorOutput } from '../model/editor-output';
 import { isAbort } from '../shared/abort';
-import { setMarkup } from '../shared/html';
+import { patchMarkup } from '../shared/patch';
 import { writeSettingText } from '../shared/settings';
 import { messageOf } from '../shared/text';
 import type { EditorTab, ReceiveVideo } from './context';
@@ -16,6 +16,7 @@ import {
   saveEditorOutput,
   storeEditorOutput,
 } from './outputs';
+import { coverEditor, uncoverEditor } from './overlay';
 import { applyQuickEdits, isOutdated, paintStaleness, quickEditClicks, quickEditMarkup } from './quick-edit';
 import type { EditorClick, EditorState } from './state';
 import './export-result.css';
@@ -37,20 +38,13 @@ export function exportResult(editor: EditorState): ExportResult {
 }
 
 function show(editor: EditorState, output: EditorOutput): void {
-  const { dialog, abort } = editor;
-  if (abort.signal.aborted) return;
+  if (editor.abort.signal.aborted) return;
   editor.rangePreview?.stop();
   editor.video?.pause();
   removeOverlay(editor);
   editor.exportRecord = output;
   editor.exportURL = URL.createObjectURL(output.blob);
-
-  const sheet = document.createElement('section');
-  sheet.className = 'export-overlay export-result';
-  setMarkup(sheet, resultMarkup(editor, output));
-  dialog.append(sheet);
-  dialog.scrollTop = 0;
-  sheet.querySelector('h2')?.focus();
+  const sheet = coverEditor(editor, 'export-result', resultMarkup(editor, output));
   refresh(editor);
   playIn(editor, sheet, editor.exportURL);
   paintSave(editor);
@@ -62,17 +56,17 @@ function show(editor: EditorState, output: EditorOutput): void {
 
 function refresh(editor: EditorState): void {
   const fields = editor.q('.export-quick-edit > div');
-  if (fields) setMarkup(fields, quickEditMarkup(editor));
+  if (fields) patchMarkup(fields, quickEditMarkup(editor));
   const panel = editor.q('#export-copyright-panel');
   const rights = rightsPanel(editor);
-  if (panel && rights) setMarkup(panel, rights);
+  if (panel && rights) patchMarkup(panel, rights);
   paintStaleness(editor);
 }
 
 /** Takes the sheet away, or whatever else lies over the editor. */
 function removeOverlay(editor: EditorState): void {
   editor.stopExportPreview();
-  editor.q('.export-overlay')?.remove();
+  uncoverEditor(editor);
 }
 
 // The player

@@ -3,6 +3,7 @@ import { buildReinterpretationNote } from '../copy/commentary';
 import { html, type Markup } from '../shared/html';
 import { messageOf } from '../shared/text';
 import { trimStep } from './card-list';
+import { uncoverEditor } from './overlay';
 import type { RightsChange, RightsCheck, SourceMeta } from './rights-check';
 import { videoScale } from './stage-data';
 import type { EditorClick, EditorState } from './state';
@@ -121,7 +122,7 @@ export const rightsClicks: EditorClick[] = [
     word: 'monetization-dubbing',
     run(editor) {
       editor.stopExportPreview();
-      editor.q('.export-overlay')?.remove();
+      uncoverEditor(editor);
       editor.paintRecovery();
       return openVoiceDialog(editor);
     },

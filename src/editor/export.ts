@@ -11,7 +11,7 @@ import { canRecord } from '../render/recording-recipe';
 import { seekPlayer } from '../render/source-player';
 import { ensureTextFonts } from '../render/text-settings';
 import { abortError, isAbort } from '../shared/abort';
-import { html, setMarkup } from '../shared/html';
+import { html } from '../shared/html';
 import { cutText, messageOf } from '../shared/text';
 import { keptSegments, segmentsInside, totalSeconds } from '../timeline/kept-time';
 import { fitsOneShort } from '../timeline/times';
@@ -20,6 +20,7 @@ import { createExportSound, wakeStageSound } from './export-sound';
 import { translateForExport } from './export-texts';
 import { newEditorOutput } from './output-key';
 import { storeEditorOutput } from './outputs';
+import { coverEditor, uncoverEditor } from './overlay';
 import type { EditorAudioGraph, EditorClick, EditorState } from './state';
 import './export.css';
 
@@ -126,7 +127,6 @@ function beginRun(editor: EditorState): AbortController {
   editor.exportRun = run;
   editor.exporting = true;
   editor.stopExportPreview();
-  editor.q('.export-overlay')?.remove();
   showProgress(editor);
   editor.paintRecovery();
   return run;
@@ -138,36 +138,38 @@ function endRun(editor: EditorState, run: AbortController): void {
   editor.video?.pause();
   editor.exportRun = undefined;
   editor.exporting = false;
-  editor.q('.export-overlay')?.remove();
   editor.syncStageAudio();
   editor.updatePlayback();
+  uncoverEditor(editor);
   editor.paintRecovery();
 }
 
-function showProgress({ dialog, p }: EditorState): void {
-  const overlay = document.createElement('section');
-  overlay.className = 'export-overlay export-progress';
+function showProgress(editor: EditorState): void {
+  const { p } = editor;
   const seconds = totalSeconds(exportedSegments(p)).toFixed(1);
-  setMarkup(
-    overlay,
+  coverEditor(
+    editor,
+    'export-progress',
     html`<div>
       <i class="spinner"></i>
-      <h2>영상을 만드는 중이에요</h2>
+      <h2 tabindex="-1">영상을 만드는 중이에요</h2>
       <output id="export-percent">준비 중…</output>
       <p>선택한 ${seconds}초${Boolean(p.cuts?.length) && ' (무음 정리 적용)'} 구간을 영상으로 만드는 중이에요.<br>완료될 때까지 이 화면을 열어두세요.</p>
       <progress max="1" value="0" aria-label="영상 내보내기 진행률"></progress>
       <button type="button" class="button" data-edit="cancel-export">내보내기 취소</button>
     </div>`,
   );
-  dialog.append(overlay);
-  dialog.scrollTop = 0;
 }
 
 function paintProgress({ q }: EditorState, fraction: number): void {
   const bar = q<HTMLProgressElement>('.export-progress progress');
-  const percent = q('#export-percent');
+  const output = q('#export-percent');
+  const percent = Math.round(100 * fraction);
   if (bar) bar.value = fraction;
-  if (percent) percent.textContent = `${Math.round(100 * fraction)}%`;
+  if (!output || output.textContent === `${percent}%`) return;
+  // A screen reader would say nothing else: it reads out the quarters.
+  output.ariaLive = percent % 25 ? 'off' : 'polite';
+  output.textContent = `${percent}%`;
 }
 
 async function makeOutput(

@@ -34,6 +34,14 @@ test('a field that is typed in stands right under the header until the focus lea
   await expect.poll(() => editor.dialog.className).not.toContain('keyboard-editing');
   editor.q('[type="range"]')?.focus();
   expect(editor.dialog.className).not.toContain('keyboard-editing');
+
+  const enter = (init: KeyboardEventInit) =>
+    field?.dispatchEvent(new KeyboardEvent('keydown', { key: 'Enter', bubbles: true, ...init }));
+  field?.focus();
+  enter({ isComposing: true });
+  expect(editor.dialog.classList).toContain('keyboard-editing');
+  enter({});
+  expect(editor.dialog.className).not.toContain('keyboard-editing');
 });
 
 test('the keys of undo belong to a field while it has them, and to the cut otherwise', () => {

@@ -53,6 +53,8 @@ export function hearKeyboard(editor: EditorState): void {
   }
   on(dialog, 'keydown', event => {
     const { key, target, ctrlKey, metaKey, shiftKey } = event;
+    // A phone hides its keyboard at that key, and leaves the focus where it is.
+    if (key === 'Enter' && !event.isComposing && focusedField(editor) instanceof HTMLInputElement) editor.endTyping();
     const letter = key.toLowerCase();
     if (!(ctrlKey || metaKey) || (letter !== 'z' && letter !== 'y')) return;
     if (!isOwn(editor, target) || target.closest('input, textarea, [contenteditable="true"]')) return;

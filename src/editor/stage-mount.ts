@@ -94,7 +94,7 @@ function hearFailures(editor: EditorState, video: HTMLVideoElement): void {
 
 const PREVIEW_STATES = { paused: '일시정지', loading: '불러오는 중…', playing: '미리 재생 중' };
 
-function messageOf(report: PreviewReport): string {
+function previewMessage(report: PreviewReport): string {
   return report.state === 'error' ? report.message : `${report.index + 1}번 구간 · ${PREVIEW_STATES[report.state]}`;
 }
 
@@ -116,7 +116,7 @@ function rangePreviewOn(editor: EditorState, video: HTMLVideoElement) {
     },
     onState(report) {
       const isError = report.state === 'error';
-      showState(Boolean(editor.rangePreview?.active), messageOf(report), isError ? undefined : report.index);
+      showState(Boolean(editor.rangePreview?.active), previewMessage(report), isError ? undefined : report.index);
       if (isError) editor.toast(report.message);
     },
     onStop(reason) {

@@ -1,10 +1,11 @@
 import type { CaptionVisual } from '../language/captions';
 import { displayTextProject } from '../language/display-projection';
 import { captionPreset } from '../model/caption-presets';
-import type { CaptionPreset } from '../model/look';
+import { APP_FONT, type CaptionPreset } from '../model/look';
 import { drawVideo } from '../render/canvas-renderer';
 import { captionLinesMarkup } from '../render/caption-emphasis';
-import { shownNote } from '../render/frame-scene';
+import { channelText, headingText, shownNote } from '../render/frame-scene';
+import { commentAuthor } from '../render/frame-texts';
 import { graphicCardRows } from '../render/graphic-layout';
 import { layoutDecorationMarkup, layoutDesign, layoutVariables } from '../render/layout-design';
 import { composeFrame } from '../render/layout-renderer';
@@ -77,8 +78,6 @@ function paintFrame({ frame, video, q }: EditorState, shown: Editable): void {
   if (decoration) setMarkup(decoration, layout ? layoutDecorationMarkup(template) : html``);
 }
 
-const FAMILY = 'Pretendard,sans-serif';
-
 /** Of the text surface, in pixels. */
 const FRAME_WIDTH = 720;
 
@@ -95,8 +94,8 @@ function paintTexts(editor: EditorState): void {
 
   const texts: Record<string, Markup | string | undefined> = {
     '.template-headline': headingMarkup(editor.headingContext, view, template),
-    '.template-channel': view.channelName || NAMELESS,
-    '.template-comment-author': commentAuthor(view),
+    '.template-channel': channelText(view, false),
+    '.template-comment-author': commentAuthor(view) || channelText(view, false),
     '.caption-kicker': caption && template.kicker,
     '.caption-detail': caption && template.detail,
     '.video-caption': caption && captionLinesMarkup(captionRows(editor.headingContext, view, template), view),
@@ -123,12 +122,9 @@ function showMarkup(element: HTMLElement, markup: Markup): void {
   element.hidden = !text;
 }
 
-const NAMELESS = '내 채널';
-
 function headingMarkup(surface: CanvasRenderingContext2D, view: CaptionVisual, template: CaptionPreset): Markup {
-  surface.font = `800 ${FRAME_WIDTH * layoutDesign(template).headingSize}px ${FAMILY}`;
-  const heading = view.headline || template.headline || '핵심 장면을 한눈에';
-  const rows = wrapText(surface, heading, 0.85 * FRAME_WIDTH, 3);
+  surface.font = `800 ${FRAME_WIDTH * layoutDesign(template).headingSize}px ${APP_FONT}`;
+  const rows = wrapText(surface, headingText(view, template), 0.85 * FRAME_WIDTH, 3);
   const last = rows.length - 1;
   return html`${rows.map((row, index) => html`<span class="layout-heading-line${index === last && ' is-last'}">${row}</span>`)}`;
 }
@@ -142,15 +138,9 @@ function captionRows(
   const kind = template.layout?.kind;
   if (!kind) return caption.split('\n');
   if (kind === 'graphic') return graphicCardRows(surface, template, caption, FRAME_WIDTH, view);
-  surface.font = `700 ${0.048 * FRAME_WIDTH}px ${FAMILY}`;
+  surface.font = `700 ${0.048 * FRAME_WIDTH}px ${APP_FONT}`;
   const [width, most] = kind === 'comment' ? [0.8, 4] : [0.85, 5];
   return wrapText(surface, caption, width * FRAME_WIDTH, most);
-}
-
-function commentAuthor({ aiSampleComment: sample, channelName }: CaptionVisual): string {
-  if (!sample?.enabled) return channelName || NAMELESS;
-  const author = (sample.authorLabel || sample.badge || 'AI 예시 댓글 · 실제 시청자 댓글 아님').trim();
-  return channelName && channelName !== NAMELESS ? `${author} · ${channelName}` : author;
 }
 
 /** The picture for the list of projects, which does without it where it can't be drawn. */

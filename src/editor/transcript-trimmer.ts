@@ -3,7 +3,7 @@ import type { Recommendation } from '../model/recommendation';
 import type { SubtitleCue } from '../model/transcript';
 import { html, type Markup, setMarkup } from '../shared/html';
 import { keptSeconds, keptSegments } from '../timeline/kept-time';
-import { clamp, LONGEST_SECONDS, overlapSeconds, SHORTEST_SECONDS } from '../timeline/times';
+import { clamp, HAIR, LONGEST_SECONDS, overlapSeconds, SHORTEST_SECONDS } from '../timeline/times';
 import { trimTime } from '../timeline/trim-range';
 import type { CueLine } from '../trimmer/audio-trimmer';
 import './transcript-trimmer.css';
@@ -117,7 +117,7 @@ export function transcriptBoundary(range: TimeSpan, line: TimeSpan, key: 'start'
 
 function stateOf(line: TranscriptLine, { range = { start: 0, end: 0 }, cuts }: TranscriptTrimmerOptions): LineState {
   const heard = Math.max(...keptSegments({ ...range, cuts }).map(segment => overlapSeconds(line, segment)));
-  const least = clamp((line.end - line.start) / 2, 0.05, 0.12) - 1e-6;
+  const least = clamp((line.end - line.start) / 2, 0.05, 0.12) - HAIR;
   if (!line.cutOut && heard >= least) return 'kept';
   const isInside = line.end > range.start + 0.02 && line.start < range.end - 0.02;
   return line.cutOut || (cuts?.length && isInside) ? 'cut' : 'outside';

@@ -1,6 +1,6 @@
 import { attachViewerChrome, leaveFullscreen, toggleFullscreen } from '../bridge/viewer-chrome';
+import { type ZoomPane, zoomPane } from '../render/zoom-pane';
 import { html, type Markup, partOf, setMarkup } from '../shared/html';
-import { type ZoomPane, zoomPane } from './zoom-pane';
 import './zoom-viewer.css';
 
 export interface EditorPreviewOptions {

@@ -1,3 +1,4 @@
+import { APP_FONT } from '../model/look';
 import type { Project } from '../model/project';
 import type { SubtitleCue } from '../model/transcript';
 import type { SubtitleLanguage } from '../model/translation';
@@ -9,7 +10,8 @@ import { hasTimedSubtitles } from './display-texts';
 import type { DisplayTranslateOptions } from './display-translation';
 import { BILINGUAL_SUBTITLES_ENABLED } from './language-policy';
 
-type TextSurface = Pick<CanvasRenderingContext2D, 'font' | 'measureText'>;
+/** What measuring text needs of a drawing surface. Rows are measured in the font that is set on it. */
+export type TextSurface = Pick<CanvasRenderingContext2D, 'font' | 'measureText'>;
 
 /** The lines of a text at a width, in the font that the surface has. */
 export type WrapText = (surface: TextSurface, text: string, width: number) => string[];
@@ -19,7 +21,7 @@ export interface BilingualRowOptions {
   size: number;
   /** 700 when absent. */
   weight?: number;
-  /** Pretendard when absent. */
+  /** The app's own when absent. */
   font?: string;
   maxHeight: number;
   wrapText: WrapText;
@@ -44,7 +46,7 @@ export function bilingualCaptionRows(
   surface: TextSurface,
   { captionOriginal, captionTranslation }: Partial<Pick<CaptionVisual, 'captionOriginal' | 'captionTranslation'>>,
   width: number,
-  { size: firstSize, weight = 700, font = 'Pretendard,sans-serif', maxHeight, wrapText }: BilingualRowOptions,
+  { size: firstSize, weight = 700, font = APP_FONT, maxHeight, wrapText }: BilingualRowOptions,
 ): CaptionRows {
   const lines = [captionOriginal ?? '', captionTranslation ?? ''].filter(Boolean);
   for (let size = firstSize, tries = 1; ; size *= 0.92, tries++) {

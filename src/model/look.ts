@@ -4,6 +4,9 @@ export function isColor(value: unknown): value is string {
   return typeof value === 'string' && /^#[\da-f]{6}$/i.test(value);
 }
 
+/** The app's own font, as canvases name it. */
+export const APP_FONT = 'Pretendard,sans-serif';
+
 /** Of the emphasised words in a caption, until the creator chooses another. */
 export const EMPHASIS_COLOR = '#ff785e';
 

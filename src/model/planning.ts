@@ -180,6 +180,9 @@ export interface RankingCopyReply {
   scenes: RankingCopyScene[];
 }
 
+/** The fixed label of every comment that a model made up. */
+export const AI_SAMPLE_COMMENT_BADGE = 'AI 예시 댓글 · 실제 시청자 댓글 아님';
+
 /** A comment that a model made up as an example, as a project shows it. It never passes for a viewer's. */
 export interface AiSampleComment {
   enabled: true;

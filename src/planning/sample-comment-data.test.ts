@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
+import { AI_SAMPLE_COMMENT_BADGE } from '../model/planning';
 import type { Project } from '../model/project';
 import {
-  AI_SAMPLE_COMMENT_BADGE,
   acceptSampleComment,
   applySampleCommentToProject,
   createSampleCommentState,

@@ -1,5 +1,6 @@
 import { MAX_SOURCE_SECONDS } from '../bridge/media-limits';
 import { textOf } from '../copy/sentences';
+import { AI_SAMPLE_COMMENT_BADGE } from '../model/planning';
 import type { Project } from '../model/project';
 import type { TimedText } from '../model/translation';
 import { isRequestId } from '../shared/request-id';
@@ -8,8 +9,6 @@ import { readSegments, trimmedText } from './outside-texts';
 import { STUDIO_MODEL } from './planner-routing';
 
 // A comment that the studio's model makes up as an example for a finished short. It never passes for a viewer's.
-
-export const AI_SAMPLE_COMMENT_BADGE = 'AI 예시 댓글 · 실제 시청자 댓글 아님';
 
 export interface SampleCommentRequest {
   requestId?: string;
@@ -64,7 +63,7 @@ const segmentRules = {
   },
 };
 
-const oneLine = (value: unknown): string => trimmedText(value).replace(/[\r\n]+/g, ' ');
+const withoutBreaks = (value: unknown): string => trimmedText(value).replace(/[\r\n]+/g, ' ');
 
 /** The request with its texts trimmed. Fails with the Korean sentence of the first rule that is broken. */
 export function validateSampleCommentInput(input: unknown): SampleCommentRequest {
@@ -97,7 +96,7 @@ export function validateSampleCommentResponse(
   if (reply.isAiExample !== true || reply.badge !== AI_SAMPLE_COMMENT_BADGE) {
     throw new Error('AI 예시 댓글 표시 정보가 누락됐어요.');
   }
-  const comment = oneLine(reply.comment);
+  const comment = withoutBreaks(reply.comment);
   const isPlain = Array.from(comment).every(character => character >= ' ' && character !== '<' && character !== '>');
   if (!isPlain || comment.length < 6 || comment.length > MAX_COMMENT) {
     throw new Error('AI 예시 댓글 길이나 형식을 확인해주세요.');
@@ -168,7 +167,7 @@ export function acceptSampleComment(
 
 export function editSampleComment(state: SampleCommentState | undefined, text: string): SampleCommentState {
   if (!state) throw new Error('편집할 예시 댓글 상태가 없어요.');
-  const comment = oneLine(text);
+  const comment = withoutBreaks(text);
   if (!comment || comment.length > MAX_COMMENT) throw new Error('예시 댓글은 1~140자로 입력해주세요.');
   return Object.assign(state, {
     comment,

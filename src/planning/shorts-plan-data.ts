@@ -150,7 +150,7 @@ export interface SelectionRules {
   language?: SourceLanguage;
 }
 
-interface Pick {
+interface Accepted {
   candidate: PlanCandidate;
   selection: PlanSelection;
 }
@@ -178,7 +178,7 @@ export function validateSelections(
       'TOO_MANY_SELECTIONS',
     );
   }
-  const accepted: Pick[] = [];
+  const accepted: Accepted[] = [];
   for (const clip of clips) {
     const pick = isRecord(clip) ? clip : {};
     const candidate = freeCandidate(pick.candidateId, candidates, accepted);
@@ -188,7 +188,7 @@ export function validateSelections(
 }
 
 /** The candidate of this id, when it shows another moment than those that were accepted before. */
-function freeCandidate(id: unknown, candidates: PlanCandidate[], accepted: Pick[]): PlanCandidate {
+function freeCandidate(id: unknown, candidates: PlanCandidate[], accepted: Accepted[]): PlanCandidate {
   const candidate = candidates.find(each => each.id === id);
   if (!candidate || accepted.some(other => other.candidate === candidate)) {
     throw new Error('서버가 원본에 없는 구간이나 중복 구간을 반환했어요.');
@@ -202,7 +202,7 @@ function freeCandidate(id: unknown, candidates: PlanCandidate[], accepted: Pick[
 function checkedTexts(
   { headline, reason, hooks, answerEvidence }: Record<string, unknown>,
   candidate: PlanCandidate,
-  accepted: Pick[],
+  accepted: Accepted[],
   { story, content, language }: SelectionRules,
 ): PlanSelection {
   if (

@@ -1,6 +1,7 @@
 import { bilingualCaptionRows } from '../language/subtitle-language';
 import { captionPreset } from '../model/caption-presets';
 import type { TextSettings } from '../model/look';
+import { APP_FONT } from '../model/look';
 import { drawCaptionLines } from './caption-emphasis';
 import { shownNote } from './frame-scene';
 import type { FrameView } from './picture';
@@ -43,8 +44,6 @@ interface CardStyle {
   /** In the caption's font. */
   draw(card: Card): void;
 }
-
-const LABEL_FAMILY = 'Pretendard,sans-serif';
 
 const captionBottom = ({ y, rows, lineHeight }: Card): number => y + rows.length * lineHeight;
 
@@ -155,7 +154,7 @@ const STYLES: Record<string, CardStyle> = {
       }
       if (!card.hasKicker) return;
       surface.fillStyle = '#254bf4';
-      surface.font = `900 ${0.14 * width}px ${LABEL_FAMILY}`;
+      surface.font = `900 ${0.14 * width}px ${APP_FONT}`;
       surface.fillText('01', left + across - 0.2 * width, card.labelTop - 0.06 * width);
     },
   },
@@ -233,7 +232,7 @@ function drawCard(
   inOwnState(surface, () => style.draw(card));
   surface.fillStyle = settings.captionColor ?? style.text;
   drawCaptionLines(surface, rows, card.x, y, lineHeight, view, { insideBox: true });
-  surface.font = `600 ${0.023 * width}px ${LABEL_FAMILY}`;
+  surface.font = `600 ${0.023 * width}px ${APP_FONT}`;
   if (hasKicker) {
     surface.fillStyle = style.kicker;
     surface.fillText(`${style.kickerMark ?? ''}${kicker}`, card.x, labelTop);

@@ -2,7 +2,7 @@ import type { Project } from '../model/project';
 import type { ClockMode } from '../model/ranges';
 import { formatDuration } from '../shared/durations';
 import type { FrameView } from './picture';
-import { segmentLevelLabel } from './segment-levels';
+import { LABEL_FAMILY, segmentLevelLabel } from './segment-levels';
 import { inOwnState, rectanglePath, type Surface } from './surface';
 
 export function resolveClockMode(project: Partial<Pick<Project, 'clockMode' | 'showCenterClock'>>): ClockMode {
@@ -65,8 +65,6 @@ const BETWEEN_CUTS: Pill = {
   textDrop: 2,
 };
 
-const FAMILY = '"Pretendard Variable", Pretendard, system-ui, sans-serif';
-
 /** `time`: seconds of the source. */
 export function drawCenterClock(surface: Surface, view: FrameView, width: number, height: number, time = 0): void {
   if (resolveClockMode(view) !== 'center') return;
@@ -89,7 +87,7 @@ export function drawBetweenClock(
     const bottom = drawPill(surface, formatDuration(elapsedSeconds), width, height, BETWEEN_CUTS);
     if (view.showSegmentLevel === false) return;
     const unit = width / 720;
-    surface.font = `800 ${Math.round(32 * unit)}px ${FAMILY}`;
+    surface.font = `800 ${Math.round(32 * unit)}px ${LABEL_FAMILY}`;
     surface.textAlign = 'center';
     surface.fillStyle = '#d9ff67';
     const label = segmentLevelLabel(view, Math.max(1, nextLevel));
@@ -101,7 +99,7 @@ export function drawBetweenClock(
 function drawPill(surface: Surface, text: string, width: number, height: number, pill: Pill): number {
   const unit = width / 720;
   const radius = pill.iconRadius * unit;
-  surface.font = `800 ${Math.round(pill.size * unit)}px ${FAMILY}`;
+  surface.font = `800 ${Math.round(pill.size * unit)}px ${LABEL_FAMILY}`;
   surface.textAlign = 'left';
   surface.textBaseline = 'middle';
   const pillWidth = (2 * pill.margin.x + pill.gap) * unit + 2 * radius + surface.measureText(text).width;

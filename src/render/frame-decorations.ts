@@ -1,4 +1,5 @@
 import type { LayoutDesign } from '../model/look';
+import { APP_FONT } from '../model/look';
 import type { Scene } from './frame-scene';
 import { inOwnState } from './surface';
 
@@ -73,6 +74,6 @@ export function drawDecorations(scene: Scene): void {
   });
   if (!design.tag) return;
   surface.fillStyle = layout.accent;
-  surface.font = `700 ${0.019 * width}px Pretendard,sans-serif`;
+  surface.font = `700 ${0.019 * width}px ${APP_FONT}`;
   surface.fillText(design.tag, 0.075 * width, 0.03 * height);
 }

@@ -37,10 +37,13 @@ export function frameScene(surface: Surface, view: FrameView, template: CaptionP
     design,
     settings: projectTextSettings(view, design),
     video: layoutVideoBox(template, width, height),
-    heading: view.headline || template.headline || '핵심 장면을 한눈에',
+    heading: headingText(view, template),
     note: shownNote(view),
   };
 }
+
+export const headingText = (view: FrameView, template: CaptionPreset): string =>
+  view.headline || template.headline || '핵심 장면을 한눈에';
 
 /** The commentary that a frame shows; empty when there is none. */
 export function shownNote({ reinterpretationNote, showReinterpretation }: FrameView): string {
@@ -52,7 +55,7 @@ export const SIDE_MARGIN = 0.075;
 
 const NAMELESS = '내 채널';
 
-/** `hidesDefault`: a channel that has no name yet isn't mentioned. */
+/** `hidesDefault`: nothing for a channel that has no name yet. */
 export function channelText({ channelName }: FrameView, hidesDefault: boolean): string {
   if (channelName && channelName !== NAMELESS) return channelName;
   return hidesDefault ? '' : NAMELESS;

@@ -1,6 +1,9 @@
+import { APP_FONT } from '../model/look';
+import { AI_SAMPLE_COMMENT_BADGE } from '../model/planning';
 import { drawCaptionLines } from './caption-emphasis';
-import { captionCeiling, captionRows, type Scene, SIDE_MARGIN, sharesBottom } from './frame-scene';
+import { captionCeiling, captionRows, channelText, type Scene, SIDE_MARGIN, sharesBottom } from './frame-scene';
 import { drawGraphicCard } from './graphic-layout';
+import type { FrameView } from './picture';
 import { inOwnState, rectanglePath } from './surface';
 import { fittedHeading, HEADING_LINE, wrapText } from './text-layout';
 import { textFont } from './text-settings';
@@ -134,7 +137,7 @@ function drawCommentCard(scene: Scene, channel: string): number {
   const cardWidth = 0.87 * width;
   const padding = 0.035 * width;
   const textWidth = cardWidth - 2 * padding;
-  const author = commentAuthor(scene);
+  const author = commentAuthor(scene.view);
   const authorHeight = author ? 0.053 * width : 0;
   const fitted = captionRows(scene, {
     width: textWidth,
@@ -172,7 +175,7 @@ function drawCommentCard(scene: Scene, channel: string): number {
     surface.arc(left + padding + 0.014 * width, y + padding + 0.0175 * width, 0.014 * width, 0, 2 * Math.PI);
     surface.fill();
     surface.fillStyle = '#43524a';
-    surface.font = `600 ${0.025 * width}px Pretendard,sans-serif`;
+    surface.font = `600 ${0.025 * width}px ${APP_FONT}`;
     const [row = ''] = wrapText(surface, author, textWidth - 0.04 * width, 1);
     surface.fillText(row, left + padding + 0.04 * width, y + padding);
   }
@@ -184,9 +187,8 @@ function drawCommentCard(scene: Scene, channel: string): number {
 }
 
 /** A sample comment says that it is one. */
-function commentAuthor({ view: { aiSampleComment: sample, channelName } }: Scene): string {
-  const badge =
-    sample?.enabled && (sample.authorLabel || sample.badge || 'AI 예시 댓글 · 실제 시청자 댓글 아님').trim();
-  const channel = channelName === '내 채널' ? '' : channelName;
-  return [badge, channel].filter(Boolean).join(' · ');
+export function commentAuthor(view: FrameView): string {
+  const { aiSampleComment: sample } = view;
+  const badge = sample?.enabled && (sample.authorLabel || sample.badge || AI_SAMPLE_COMMENT_BADGE).trim();
+  return [badge, channelText(view, true)].filter(Boolean).join(' · ');
 }

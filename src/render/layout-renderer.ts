@@ -1,4 +1,5 @@
 import { captionPreset } from '../model/caption-presets';
+import { APP_FONT } from '../model/look';
 import { drawVideo } from './canvas-renderer';
 import { drawCaption } from './caption-card';
 import { drawCenterClock } from './clocks';
@@ -85,7 +86,7 @@ function drawChannelLine(
   align: 'left' | 'center',
 ): void {
   if (!channel) return;
-  surface.font = `${isQuiet ? 600 : 700} ${(isQuiet ? 0.024 : 0.028) * width}px Pretendard,sans-serif`;
+  surface.font = `${isQuiet ? 600 : 700} ${(isQuiet ? 0.024 : 0.028) * width}px ${APP_FONT}`;
   surface.fillStyle = layout.foreground;
   surface.globalAlpha = isQuiet ? 0.65 : 0.78;
   surface.textAlign = align;

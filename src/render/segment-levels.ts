@@ -59,6 +59,9 @@ function segmentsOf({ segmentCopy = [], cuts = [] }: FrameView): readonly TimeSp
   return segmentCopy.length > 1 ? segmentCopy : cuts;
 }
 
+/** Of all that is written over the picture on a label of its own. */
+export const LABEL_FAMILY = '"Pretendard Variable", Pretendard, system-ui, sans-serif';
+
 const ACTIVE = { fill: '#d9ff67', line: '#ecffc4', lineWidth: 3, text: '#111a0c' };
 const WAITING = {
   fill: 'rgb(16 23 17 / 0.84)',
@@ -77,7 +80,7 @@ export function drawSegmentLevel(surface: Surface, view: FrameView, width: numbe
   const size = Math.round(Math.max(32, 46 - 5 * (count - 2)) * unit);
   const margin = { x: Math.round(0.62 * size), y: Math.round(0.36 * size) };
   const gap = Math.round(16 * unit);
-  const font = (pixels: number) => `900 ${pixels}px "Pretendard Variable", Pretendard, system-ui, sans-serif`;
+  const font = (pixels: number) => `900 ${pixels}px ${LABEL_FAMILY}`;
   inOwnState(surface, () => {
     surface.font = font(size);
     const pills = Array.from({ length: count }, (_, index) => {

@@ -8,8 +8,8 @@ import { composeFrame } from './layout-renderer';
 import { atEnd } from './lifetime';
 import type { FrameView } from './picture';
 import { addHiddenPlayer, removePlayer } from './source-player';
-import { mountTemplateStage } from './template-stage';
 import { ensureTextFonts } from './text-settings';
+import { zoomPane } from './zoom-pane';
 import './template-demo.css';
 
 const CLIP = 'assets/template-sample.mp4';
@@ -189,24 +189,24 @@ export function openTemplateDemo(opened: CaptionPreset, options: TemplateDemoOpt
   // Controls
 
   dialog.showModal();
-  const stage = mountTemplateStage(
-    part('viewport'),
+  const pane = zoomPane({
+    viewport: part('viewport'),
     frame,
-    zoom => {
+    signal: life,
+    onZoom(zoom) {
       part('zoom').textContent = `${Math.round(100 * zoom)}%`;
       part('out').disabled = zoom <= 1;
       part('in').disabled = zoom >= 3;
     },
-    life,
-  );
-  const centre = { x: 0.5, y: 0.5 };
+  });
+  pane.fit();
   const controls: Record<string, () => void> = {
     close,
-    in: () => stage.zoomBy(0.5),
-    out: () => stage.zoomBy(-0.5),
-    fit: () => stage.zoomTo(1, centre),
-    heading: () => stage.zoomTo(2.5, { x: 0.5, y: 0.12 }),
-    caption: () => stage.zoomTo(2.5, { x: 0.5, y: Math.min(0.9, layoutDesign(template).captionY + 0.07) }),
+    in: () => pane.layOut(pane.zoom + 0.5),
+    out: () => pane.layOut(pane.zoom - 0.5),
+    fit: pane.fit,
+    heading: () => pane.layOut(2.5, { x: 0.5, y: 0.12 }),
+    caption: () => pane.layOut(2.5, { x: 0.5, y: Math.min(0.9, layoutDesign(template).captionY + 0.07) }),
     play() {
       if (player.paused) void play();
       else player.pause();
@@ -229,14 +229,14 @@ export function openTemplateDemo(opened: CaptionPreset, options: TemplateDemoOpt
     'change',
     ({ target }) => {
       const id = target instanceof HTMLSelectElement && target.value;
-      stage.zoomTo(1, centre);
+      pane.fit();
       void showTemplate(orderedTemplates().find(preset => preset.id === id) ?? opened);
     },
     { signal: life },
   );
   dialog.addEventListener('close', close, { signal: life });
   const leave = () => {
-    stage.letGo();
+    pane.forgetPointers();
     player.pause();
   };
   document.addEventListener('visibilitychange', leave, { signal: life });

@@ -1,6 +1,6 @@
 import { clamp } from '../timeline/times';
 
-// A 9:16 frame enlarged in a viewport, in pixels.
+// A frame enlarged in a viewport, in pixels.
 
 export interface ZoomBox {
   width: number;
@@ -19,11 +19,13 @@ export function clampTemplateZoom(value: unknown): number {
   return clamp(Number(value) || 1, 1, 3);
 }
 
-export function templateZoomBox(width: number, height: number, zoom = 1): ZoomBox {
+/** `ratio`: width by height. `fills`: the frame covers the viewport instead of fitting into it. */
+export function templateZoomBox(width: number, height: number, zoom = 1, ratio = 9 / 16, fills = false): ZoomBox {
   const across = Math.max(1, Number(width) || 1);
   const down = Math.max(1, Number(height) || 1);
-  const boxWidth = Math.min(across, (down * 9) / 16) * clampTemplateZoom(zoom);
-  const boxHeight = (boxWidth * 16) / 9;
+  const fitted = fills ? Math.max(across, down * ratio) : Math.min(across, down * ratio);
+  const boxWidth = fitted * clampTemplateZoom(zoom);
+  const boxHeight = boxWidth / ratio;
   return {
     width: boxWidth,
     height: boxHeight,

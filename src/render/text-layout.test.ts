@@ -1,4 +1,5 @@
 import { beforeEach, expect, test } from 'vitest';
+import type { TextSurface } from '../language/subtitle-language';
 import {
   balancedHeadingLines,
   clearHeadingCache,
@@ -6,7 +7,6 @@ import {
   fittedTextRows,
   sanitizeCanvasText,
   shortenText,
-  type TextSurface,
   wrapText,
 } from './text-layout';
 

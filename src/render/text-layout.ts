@@ -1,8 +1,7 @@
+import type { TextSurface } from '../language/subtitle-language';
+import { APP_FONT } from '../model/look';
 import { hangul, japaneseScript, kana, replaceEmoji } from '../shared/script-classes';
 import { cutText } from '../shared/text';
-
-/** What measuring text needs of a drawing surface. Rows are measured in the font that is set on it. */
-export type TextSurface = Pick<CanvasRenderingContext2D, 'font' | 'measureText'>;
 
 export interface FittedText {
   /** As the surface reports it. */
@@ -29,8 +28,6 @@ export interface TextFit extends HeadingFit {
 
 /** Line height of a heading by its font size. */
 export const HEADING_LINE = 1.284;
-
-const DEFAULT_FAMILY = 'Pretendard,sans-serif';
 
 /** They stay with the character before them, opening marks with the one after them. */
 const closingMarks = /^[、。，．！？!?：:；;）)］\]｝}」』】》〉]+$/;
@@ -169,7 +166,7 @@ function fitFont(
   text: string,
   width: number,
   height: number,
-  { size, weight = 700, family = DEFAULT_FAMILY, maxLines = 8, lineRatio = 1.3, minScale = 0.6 }: TextFit,
+  { size, weight = 700, family = APP_FONT, maxLines = 8, lineRatio = 1.3, minScale = 0.6 }: TextFit,
   marks: RegExp,
 ) {
   const setSize = (pixels: number) => {
@@ -237,7 +234,7 @@ export function fittedHeading(
   text: string,
   width: number,
   height: number,
-  { size, weight = 800, family = DEFAULT_FAMILY, maxLines = 3 }: HeadingFit,
+  { size, weight = 800, family = APP_FONT, maxLines = 3 }: HeadingFit,
 ): FittedText {
   const key = JSON.stringify([text, width, height, size, weight, family, maxLines]);
   const known = headings.get(key);

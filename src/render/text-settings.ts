@@ -1,3 +1,4 @@
+import { APP_FONT } from '../model/look';
 import '../shared/fonts.css';
 import { captionPreset } from '../model/caption-presets';
 import {
@@ -28,7 +29,7 @@ interface TextFont {
   family: string;
 }
 
-const gothic: TextFont = { id: 'gothic', name: '고딕', family: 'Pretendard,sans-serif' };
+const gothic: TextFont = { id: 'gothic', name: '고딕', family: APP_FONT };
 
 export const textFonts: readonly TextFont[] = [
   gothic,

@@ -80,7 +80,7 @@ export function projectCard(project: Project): Markup {
   const length = formatDuration((project.end || 0) - (project.start || 0));
   return html`
     <li class="card">
-      <button type="button" class="card-picture" data-project="${project.id}" aria-label="${project.title} 편집">${cardPicture(project)}<small>${isLink ? 'LINK' : length}</small></button>
+      <button type="button" class="card-picture" data-project="${project.id}" tabindex="-1" aria-label="${project.title} 편집">${cardPicture(project)}<small>${isLink ? 'LINK' : length}</small></button>
       <button type="button" class="card-text" data-project="${project.id}">
         <b>${project.title}</b>
         <span>${isLink ? '링크 초안' : '편집 프로젝트'}</span>

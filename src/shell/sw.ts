@@ -68,7 +68,7 @@ async function answerOffline(request: Request): Promise<Response> {
   const address = keptAddress(request);
   const kept = await cache.match(address, { ignoreVary: true });
   const range = request.headers.get('Range');
-  if (kept) return range === null ? kept : partOf(kept, range);
+  if (kept) return range === null ? kept : rangeOf(kept, range);
   const startPage = addressOf(START_PAGE);
   if (request.mode !== 'navigate' || address === startPage) return Response.error();
   // Sent there, not shown here: the page names its files relative to its own address.
@@ -76,7 +76,7 @@ async function answerOffline(request: Request): Promise<Response> {
 }
 
 /** Players ask for films piece by piece. */
-async function partOf(kept: Response, range: string): Promise<Response> {
+async function rangeOf(kept: Response, range: string): Promise<Response> {
   const body = await kept.blob();
   const { status, start, end, contentRange } = rangeAnswer(range, body.size);
   if (!contentRange) return new Response(body, { headers: kept.headers });

@@ -11,6 +11,7 @@ export function toast(message: string): void {
   if (!element) return;
   raise(element);
   element.textContent = message;
+  tellReader(message);
   element.classList.add('show');
   state.toastTimer = setTimeout(() => {
     element.classList.remove('show');
@@ -18,6 +19,21 @@ export function toast(message: string): void {
       if (!element.classList.contains('show')) element.hidePopover?.();
     }, WITHDRAWN_MS);
   }, SHOWN_MS);
+}
+
+/** A modal dialog silences all that is outside of it: a screen reader gets the notice inside. */
+function tellReader(message: string): void {
+  const dialog = [...document.querySelectorAll('dialog:modal')].at(-1);
+  document.querySelector('output.unseen')?.remove();
+  if (!dialog) return;
+  const notice = document.createElement('output');
+  notice.className = 'unseen';
+  dialog.append(notice);
+  // What is there from the beginning isn't read out.
+  setTimeout(() => {
+    notice.textContent = message;
+  }, 100);
+  setTimeout(() => notice.remove(), SHOWN_MS);
 }
 
 /** What is shown last stands on top, also over modal dialogs. */

@@ -1,11 +1,8 @@
 import type { ClipRange, EditingFields, ManualSelection, RemovedSelection, TimeSpan } from '../model/ranges';
 import { keptSeconds, keptSegments } from './kept-time';
 import { MAX_SELECTIONS } from './manual-clips';
-import { clamp, LONGEST_SECONDS, tenth } from './times';
+import { clamp, HAIR, LONGEST_SECONDS, tenth } from './times';
 import { trimViewport } from './trim-range';
-
-/** Differences of tenths come out a hair off; two spans that touch don't overlap. */
-const HAIR = 1e-6;
 
 /** The mark of a range on the waveform. */
 export interface RangeBand {
@@ -138,4 +135,5 @@ export function restoreQueuedRange(
 
 const isSpan = ({ start, end }: TimeSpan) => Number.isFinite(start) && Number.isFinite(end) && end > start;
 
+/** Two spans that touch don't. */
 const overlap = (a: TimeSpan, b: TimeSpan) => a.start < b.end - HAIR && b.start < a.end - HAIR;

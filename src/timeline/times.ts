@@ -3,6 +3,13 @@ import type { TimeSpan } from '../model/ranges';
 /** The nearest tenth, a half going up: 0.35 becomes 0.4, where `toFixed` says 0.3. */
 export const tenth = (seconds: number): number => Math.round(10 * seconds) / 10;
 
+/** Sums and differences of tenths miss their exact value by less. */
+export const HAIR = 1e-6;
+
+/** The last tenth that isn't later, and the first that isn't earlier. */
+export const tenthBelow = (seconds: number): number => Math.floor(10 * seconds + HAIR) / 10;
+export const tenthAbove = (seconds: number): number => Math.ceil(10 * seconds - HAIR) / 10;
+
 export const thousandth = (seconds: number): number => Math.round(1000 * seconds) / 1000;
 
 /** The lower bound holds where the two cross. */
@@ -20,8 +27,8 @@ export const isSameSpan = (a: TimeSpan, b: TimeSpan, slack = SLACK): boolean =>
 export const holdsSpan = (outer: TimeSpan, inner: TimeSpan): boolean =>
   inner.start >= outer.start - SLACK && inner.end <= outer.end + SLACK;
 
-/** A tenth of a second, the least that a short keeps: differences of tenths can come out a hair below it. */
-export const SHORTEST_SECONDS = 0.1 - 1e-6;
+/** A tenth of a second, the least that a short keeps. */
+export const SHORTEST_SECONDS = 0.1 - HAIR;
 
 /** The longest short, in seconds. */
 export const LONGEST_SECONDS = 60;

@@ -1,7 +1,7 @@
 import type { KeptSegment, TimeSpan } from '../model/ranges';
 import type { Recommendation, RecommendationCue } from '../model/recommendation';
 import { keptSeconds, keptSpan, linesHeard, totalSeconds } from '../timeline/kept-time';
-import { clamp, tenth } from '../timeline/times';
+import { clamp, tenth, tenthAbove, tenthBelow } from '../timeline/times';
 import { cutOutTrimRange, removedTrimRanges, restoreCutOutRange, trimTime } from '../timeline/trim-range';
 import {
   type AdjacentCue,
@@ -306,10 +306,9 @@ function addNeighbour(
 
 /** From the edge of the card to the far end of the line, in whole tenths. */
 function addedSpan({ start, end }: TimeSpan, offer: TimeSpan, side: Side, duration: number): TimeSpan {
-  const hair = 1e-6;
   return side === 'next'
-    ? { start: end, end: Math.min(duration, Math.ceil(10 * Math.max(offer.end, end + 0.1) - hair) / 10) }
-    : { start: Math.max(0, Math.floor(10 * Math.min(offer.start, start - 0.1) + hair) / 10), end: start };
+    ? { start: end, end: Math.min(duration, tenthAbove(Math.max(offer.end, end + 0.1))) }
+    : { start: Math.max(0, tenthBelow(Math.min(offer.start, start - 0.1))), end: start };
 }
 
 function widenCard(card: Recommendation, span: TimeSpan, side: Side, isFitted: boolean): void {

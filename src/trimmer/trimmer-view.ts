@@ -34,7 +34,6 @@ export function widgetView({ transcriptMode, disabled, duration }: Trimmer['opti
   const isFixed = disabled && 'disabled';
   const isList = transcriptMode && 'hidden';
   return html`<section class="trimmer" data-part="root" aria-label="${transcriptMode ? '자막으로 구간 자르기' : '파형으로 구간 자르기'}">
-    <fieldset class="trim-head" data-part="head" ${isFixed} ${isList}></fieldset>
     <div class="trim-sound" ${isList}>
       <div class="trim-area" data-part="area">
         <div class="trim-track" data-part="track" ${disabled && html`aria-disabled="true"`}>
@@ -55,6 +54,7 @@ export function widgetView({ transcriptMode, disabled, duration }: Trimmer['opti
       </div>
       <button type="button" data-trim="pan-end" aria-label="파형 맨 뒤로 이동">뒤 ⏭</button>
     </fieldset>
+    <fieldset class="trim-head" data-part="head" ${isFixed} ${isList}></fieldset>
     <section class="rec" data-part="panel" aria-label="추천구간 미리보기 및 선택 생성" hidden>
       <fieldset data-part="recHead" ${isFixed}></fieldset>
       <fieldset data-part="recCards" ${isFixed}></fieldset>

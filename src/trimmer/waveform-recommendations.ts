@@ -7,7 +7,7 @@ import type { SubtitleCue } from '../model/transcript';
 import { cutText } from '../shared/text';
 import { segmentsInside } from '../timeline/kept-time';
 import { manualClipSelection } from '../timeline/manual-clips';
-import { holdsSpan, overlapSeconds } from '../timeline/times';
+import { HAIR, holdsSpan, overlapSeconds } from '../timeline/times';
 import { type MusicChoices, recommendMusicClimax } from './music-climax';
 import type { Loudness } from './rec-pauses';
 import { bridgeSubtitleCueGaps, recommendFromTranscript } from './rec-talk';
@@ -116,7 +116,7 @@ function piecesOf(card: Recommendation, project: Project, kind: RecommendKind): 
   // The cuts of the project say nothing about time outside its range.
   const inherited = kind === 'talk' && !card._cutsCleared && holdsSpan(project, card) ? project.cuts : undefined;
   const pieces = segmentsInside(card.cuts?.length ? card.cuts : inherited, card).filter(
-    ({ start, end }) => end - start >= 0.2 - 1e-6,
+    ({ start, end }) => end - start >= 0.2 - HAIR,
   );
   const [first] = pieces;
   const isWhole = pieces.length === 1 && first && first.start - card.start <= 0.05 && card.end - first.end <= 0.05;

@@ -1,20 +1,15 @@
-import { clampTemplateZoom, templateZoomScroll, type ZoomBox } from '../render/template-zoom';
-
-interface Point {
-  x: number;
-  y: number;
-}
+import { clampTemplateZoom, type Point, templateZoomBox, templateZoomScroll, type ZoomBox } from './template-zoom';
 
 const CENTRE: Point = { x: 0.5, y: 0.5 };
 
 export interface ZoomPaneOptions {
   /** Scrolls. */
   viewport: HTMLElement;
-  /** Gets the room that the frame needs. */
-  space: HTMLElement;
+  /** Gets the room that the frame needs, where other things lie in it too. */
+  space?: HTMLElement;
   frame: HTMLElement;
-  /** Width by height. */
-  getRatio(): number;
+  /** Width by height; 9 by 16 when absent. */
+  getRatio?(): number;
   /** Cover the viewport instead of fitting into it. */
   fillViewport?(): boolean;
   onZoom(zoom: number): void;
@@ -23,8 +18,11 @@ export interface ZoomPaneOptions {
 
 export interface ZoomPane {
   readonly zoom: number;
-  /** At another zoom, about the middle of what is in sight; at the same one when absent. */
-  layOut(zoom?: number): void;
+  /**
+   * At another zoom, or at the same one when absent. `focus`, in fractions of the frame, comes into the middle; when
+   * absent the middle of what is in sight stays there.
+   */
+  layOut(zoom?: number, focus?: Point): void;
   /** The whole frame. */
   fit(): void;
   /** Ends a gesture whose fingers have left unseen. */
@@ -33,7 +31,7 @@ export interface ZoomPane {
 
 /** A frame that is enlarged with two fingers and moved with one. */
 export function zoomPane(options: ZoomPaneOptions): ZoomPane {
-  const { viewport, space, frame, getRatio, signal } = options;
+  const { viewport, space, frame, signal } = options;
   const pointers = new Map<number, Point>();
   let zoom = 1;
   let box: ZoomBox | undefined;
@@ -54,13 +52,10 @@ export function zoomPane(options: ZoomPaneOptions): ZoomPane {
     if (!w || !h) return;
     const middle = anchor ?? { x: w / 2, y: h / 2 };
     const held = focus ?? frameAt(middle);
-    const ratio = getRatio();
-    const fitted = options.fillViewport?.() ? Math.max(w, h * ratio) : Math.min(w, h * ratio);
     zoom = clampTemplateZoom(newZoom);
-    const width = fitted * zoom;
-    const height = width / ratio;
-    box = { width, height, left: Math.max(0, (w - width) / 2), top: Math.max(0, (h - height) / 2) };
-    setPixels(space, { width: Math.max(w, width), height: Math.max(h, height) });
+    box = templateZoomBox(w, h, zoom, options.getRatio?.(), options.fillViewport?.());
+    const { width, height } = box;
+    if (space) setPixels(space, { width: Math.max(w, width), height: Math.max(h, height) });
     setPixels(frame, { width, height, 'margin-left': box.left, 'margin-top': box.top });
     const { left, top } = templateZoomScroll(box, w, h, held, middle);
     viewport.scrollTo({ left, top, behavior: 'instant' });
@@ -116,7 +111,7 @@ export function zoomPane(options: ZoomPaneOptions): ZoomPane {
     get zoom() {
       return zoom;
     },
-    layOut: newZoom => layOut(newZoom),
+    layOut: (newZoom, focus) => layOut(newZoom, focus),
     fit: () => layOut(1, CENTRE),
     forgetPointers() {
       pointers.clear();
