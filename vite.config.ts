@@ -20,8 +20,8 @@ const browser = () => ({
   instances: [{ browser: 'chromium' as const }],
 });
 
-/** Tests of single modules, in a page. */
-const pages = { browser: browser(), setupFiles: 'tests/fresh-storage.ts' };
+/** Tests of single modules, in a page. Vitest writes on the record that it is given. */
+const pages = () => ({ browser: browser(), setupFiles: 'tests/fresh-storage.ts' });
 
 /** Tests that drive the built studio from outside. */
 const studio = { globalSetup: 'tests/setup.ts' };
@@ -58,7 +58,7 @@ export default defineConfig(({ mode }) => ({
       {
         extends: true,
         plugins: [tinyModelsPlugin()],
-        test: { name: 'pages', include: ['{src,simulator}/**/*.test.ts'], exclude: recordings, ...pages },
+        test: { name: 'pages', include: ['{src,simulator}/**/*.test.ts'], exclude: recordings, ...pages() },
       },
       {
         extends: true,
@@ -71,13 +71,13 @@ export default defineConfig(({ mode }) => ({
       },
       {
         extends: true,
-        test: { name: 'page recordings', include: ['src/**/*.recording.test.ts'], ...pages, ...alone(2) },
+        test: { name: 'page recordings', include: ['src/**/*.recording.test.ts'], ...pages(), ...alone(2) },
       },
       {
         extends: true,
         test: { name: 'app recordings', include: ['tests/**/*.recording.test.ts'], ...studio, ...alone(3) },
       },
-      { extends: true, test: { name: 'bench', include: ['src/**/*.bench.ts'], ...pages } },
+      { extends: true, test: { name: 'bench', include: ['src/**/*.bench.ts'], ...pages() } },
     ],
   },
 }));

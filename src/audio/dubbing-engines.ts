@@ -1,5 +1,5 @@
-import { isNative, onDeviceTtsBridge, supertonicTtsBridge } from '../bridge/native-platform';
-import type { OnDeviceTtsPlugin } from '../bridge/plugins';
+import { onDeviceTtsBridge, supertonicTtsBridge } from '../bridge/native-platform';
+import { isNative, type OnDeviceTtsPlugin } from '../bridge/plugins';
 import type { DubbingEngine, DubbingGenerator, DubbingRequest, DubbingVoicePreferences } from '../model/sound';
 import { untilAborted } from '../shared/abort';
 import { readSetting, writeSetting } from '../shared/settings';

@@ -2,9 +2,9 @@ import { beforeEach, expect, test, vi } from 'vitest';
 import { installPhone, type Phone } from '../../simulator/phone/install';
 
 let phone: Phone = installPhone();
-const { onDeviceLlmBridge, openYouTube, receiveSharedText, registerNativePlugin, writeClipboardText } = await import(
-  './native-platform'
-);
+const { onDeviceLlmBridge, receiveSharedText, writeClipboardText } = await import('./native-platform');
+const { openYouTube } = await import('./sites');
+const { registerNativePlugin } = await import('./plugins');
 
 beforeEach(() => {
   phone = installPhone();

@@ -11,11 +11,9 @@ import {
   type SupertonicTtsPlugin,
 } from './plugins';
 
-export * from './native-audio';
-export * from './native-files';
-export * from './originals';
-export { isNative, registerNativePlugin } from './plugins';
-export * from './sites';
+// What the phone offers beside its files and the originals of the video site: sharing, clipboard, models, voices.
+
+export { isNative } from './plugins';
 
 const intake = registerNativePlugin<AppIntakePlugin>(pluginNames.intake);
 const feeds = registerNativePlugin<ChannelFeedsPlugin>(pluginNames.channelFeeds);

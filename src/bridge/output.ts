@@ -3,7 +3,6 @@ import { dropVideo, keepVideo, keptVideos, type VideoPage } from './exports-stor
 import { folderFileName } from './file-names';
 import {
   deleteNativeVideo,
-  isNative,
   listNativeVideos,
   nativeVideoSource,
   type SaveOptions,
@@ -12,17 +11,12 @@ import {
   saveNativeVideoIdToFolder,
   shareNativeFile,
   shareNativeText,
-} from './native-platform';
+} from './native-files';
+import { isNative } from './plugins';
 
-export {
-  isNative,
-  nativeVideoThumbnail as savedVideoThumbnail,
-  openNativeVideo,
-  openYouTube,
-  receiveSharedText,
-} from './native-platform';
+// The one place where finished files leave the studio.
 
-/** The one place where finished files leave the studio. */
+export { nativeVideoThumbnail as savedVideoThumbnail } from './native-files';
 
 /** A browser has surely begun to read the file by then. */
 const DOWNLOAD_MS = 10_000;

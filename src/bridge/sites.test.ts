@@ -1,5 +1,7 @@
 import { afterEach, expect, test, vi } from 'vitest';
-import { isNative, openSocialChannel, openYouTube, readClipboardText } from './native-platform';
+import { readClipboardText } from './native-platform';
+import { isNative } from './plugins';
+import { openSocialChannel, openYouTube } from './sites';
 
 afterEach(() => vi.restoreAllMocks());
 

@@ -1,4 +1,4 @@
-import { isNative } from '../bridge/native-platform';
+import { isNative } from '../bridge/plugins';
 import type { Translate } from '../model/translation';
 
 /** The translator of this device: the phone's own model, or the studio server from a browser. Loaded on first use. */

@@ -1,4 +1,4 @@
-import { isNative } from '../bridge/output';
+import { isNative } from '../bridge/plugins';
 import type { EditorOutput } from '../model/editor-output';
 import { html, type Markup } from '../shared/html';
 import type { EditorState } from './state';

@@ -1,4 +1,5 @@
-import { isNative, saveOutput, shareOutput } from '../bridge/output';
+import { saveOutput, shareOutput } from '../bridge/output';
+import { isNative } from '../bridge/plugins';
 import { openVideoViewer } from '../bridge/video-viewer';
 import type { EditorOutput } from '../model/editor-output';
 import { isAbort } from '../shared/abort';

@@ -1,4 +1,4 @@
-import { isNative } from '../bridge/native-platform';
+import { isNative } from '../bridge/plugins';
 import { buildReinterpretationNote } from '../copy/commentary';
 import { html, type Markup } from '../shared/html';
 import { messageOf } from '../shared/text';

@@ -1,4 +1,5 @@
-import { isNative, readYouTubeTranscript } from '../bridge/native-platform';
+import { readYouTubeTranscript } from '../bridge/originals';
+import { isNative } from '../bridge/plugins';
 import { cleanCue } from '../copy/cue-text';
 import { sourceLanguage } from '../language/language-policy';
 import type { Recommendation } from '../model/recommendation';

@@ -1,5 +1,5 @@
-import { isNative, onDeviceLlmBridge } from '../bridge/native-platform';
-import type { ModelInfo, OnDeviceLlmPlugin } from '../bridge/plugins';
+import { onDeviceLlmBridge } from '../bridge/native-platform';
+import { isNative, type ModelInfo, type OnDeviceLlmPlugin } from '../bridge/plugins';
 import type { ModelDownloadProgress } from '../model/planning';
 import { abortError, throwIfAborted, untilAborted } from '../shared/abort';
 import { codeOf } from '../shared/coded-error';

@@ -1,4 +1,5 @@
-import { isNative, nativeHttpRequest } from '../bridge/native-platform';
+import { nativeHttpRequest } from '../bridge/native-platform';
+import { isNative } from '../bridge/plugins';
 import type { PlannerPolicy } from '../model/planning';
 import { abortError, followAbort, throwIfAborted, untilAborted } from '../shared/abort';
 import { CodedError, codeOf } from '../shared/coded-error';

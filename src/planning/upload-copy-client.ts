@@ -1,5 +1,4 @@
-import { isNative, registerNativePlugin } from '../bridge/native-platform';
-import { type AccountAuthPlugin, pluginNames } from '../bridge/plugins';
+import { type AccountAuthPlugin, isNative, pluginNames, registerNativePlugin } from '../bridge/plugins';
 import type { UploadCopy, UploadCopySource } from '../model/planning';
 import { abortError, throwIfAborted, untilAborted } from '../shared/abort';
 import { codeOf } from '../shared/coded-error';

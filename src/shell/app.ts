@@ -1,10 +1,11 @@
+import { isNative } from '../bridge/plugins';
 import '../shared/fonts.css';
 import './tokens.css';
 import './frame.css';
 import './parts.css';
 import './sheet.css';
 import { readAppLocale } from '../account/app-locale';
-import { isNative, receiveSharedText } from '../bridge/native-platform';
+import { receiveSharedText } from '../bridge/native-platform';
 import { actions } from './actions';
 import { installDispatch } from './dispatch';
 import { installHistory, kovimbraBack, stampDialogs } from './history';

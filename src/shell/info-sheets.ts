@@ -1,4 +1,4 @@
-import { isNative } from '../bridge/native-platform';
+import { isNative } from '../bridge/plugins';
 import { html, type Markup } from '../shared/html';
 import { icon } from './icons';
 import { sheet } from './sheet';
