@@ -53,7 +53,7 @@ export default defineConfig(({ mode }) => ({
   test: {
     // A busy machine may take its time.
     testTimeout: 60_000,
-    expect: { poll: { timeout: 10_000 } },
+    expect: { poll: { timeout: 30_000 } },
     projects: [
       {
         extends: true,

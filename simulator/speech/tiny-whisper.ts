@@ -14,7 +14,7 @@ export interface Speech {
 /** The number of a token. */
 type Ids = (token: string) => number;
 
-export const SPOKEN: Speech = {
+const SPOKEN: Speech = {
   language: 'ko',
   words: [
     { text: ' 안녕하세요', start: 0.5, end: 1.2 },

@@ -2,6 +2,8 @@ import { type Markup, selectOptions } from '../shared/html';
 import { readSettingText, writeSettingText } from '../shared/settings';
 import { DICT, type TextKey } from './locale-texts';
 
+// The language of the app's own frame. Shorts have theirs in `language`.
+
 export type LocaleId = 'ko-KR' | 'ja-JP' | 'en-US' | 'pt-BR' | 'es-419' | 'pt-PT';
 
 export interface LocaleMeta {

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import type { DubbingRequest, DubbingResult } from '../model/sound';
 import { defaultTtsVoice, dubbingKey, TTS_PROFILE, validateDubbingInput, validateDubbingResult } from './dubbing-data';
-import { resultFor } from './test-voice';
+import { resultFor } from './testing';
 
 const request: DubbingRequest = {
   language: 'ko',

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { dubbingGenerator, readVoicePreferences, writeVoicePreferences } from './dubbing-engines';
-import { testEngine } from './test-voice';
+import { testEngine } from './testing';
 
 test('in a browser the server speaks for the phone, and its studio voice is refused', () => {
   const dubWithServer = testEngine();

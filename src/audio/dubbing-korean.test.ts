@@ -1,10 +1,10 @@
 import { describe, expect, test, vi } from 'vitest';
-import { shortOf } from '../language/test-short';
+import { shortOf } from '../language/testing';
 import type { HighlightOptions, Transcription } from '../speech/ai-highlights';
 import { alignCuesToCuts } from './dubbing-cues';
 import { type KoreanDubbingOptions, type KoreanDubbingProgress, prepareKoreanDubbingClip } from './dubbing-korean';
 import { dubbingProject } from './dubbing-project';
-import { testEngine } from './test-voice';
+import { testEngine } from './testing';
 
 const cue = (start: number, end: number, text: string, more: { hidden?: boolean } = {}) => ({
   start,

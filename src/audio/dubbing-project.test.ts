@@ -1,12 +1,12 @@
 import { describe, expect, test } from 'vitest';
 import { translateDisplayText } from '../language/display-translation';
-import { shortOf } from '../language/test-short';
+import { shortOf } from '../language/testing';
 import type { Project } from '../model/project';
 import type { DubbingAsset } from '../model/sound';
 import type { SubtitleCue } from '../model/transcript';
 import { dubbingKey } from './dubbing-data';
 import { clipCuts, dubbingInput, dubbingProject, speaksLanguage } from './dubbing-project';
-import { resultFor } from './test-voice';
+import { resultFor } from './testing';
 
 const cue = (start: number, end: number, text: string, more: Partial<SubtitleCue> = {}) => ({
   start,

@@ -1,9 +1,9 @@
 import { expect, test, vi } from 'vitest';
-import { shortOf } from '../language/test-short';
+import { shortOf } from '../language/testing';
 import type { DubbingAsset, DubbingEngine } from '../model/sound';
 import { createDubbingAudio, followDubbingPlayback } from './dubbing-playback';
 import { loadDubbing, prepareDubbing, storeDubbing } from './dubbing-store';
-import { testEngine } from './test-voice';
+import { testEngine } from './testing';
 
 /** Each test has a text of its own, as the voices stay on the device. */
 const shortThatSays = (text: string, engine?: DubbingEngine) =>

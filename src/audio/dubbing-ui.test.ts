@@ -1,11 +1,11 @@
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
 import { installPhone, type Phone, PhoneError } from '../../simulator/phone/install';
-import { shortOf } from '../language/test-short';
+import { shortOf } from '../language/testing';
 import type { Project } from '../model/project';
 import { editorRenderKey } from '../model/render-key';
 import type { DubbingGenerator } from '../model/sound';
 import type { SubtitleCue } from '../model/transcript';
-import { testEngine } from './test-voice';
+import { testEngine } from './testing';
 
 let phone: Phone = installPhone();
 const { openDubbing } = await import('./dubbing-ui');

@@ -4,6 +4,7 @@ import type { Project } from '../model/project';
 import type { DubbingAsset, DubbingGenerator } from '../model/sound';
 import type { Translate, TranslationTarget } from '../model/translation';
 import { isAbort } from '../shared/abort';
+import { closeAlone } from '../shared/dialog';
 import { partOf, setMarkup } from '../shared/html';
 import { messageOf } from '../shared/text';
 import { defaultTtsVoice, isTtsVoice, TTS_VOICES } from './dubbing-data';
@@ -240,13 +241,7 @@ export function openDubbing(options: OpenDubbingOptions): DubbingDialog {
     return act(button?.dataset.dub);
   });
   on('change', ({ target }) => change(target));
-  on('cancel', event => {
-    // The screen below would close with it.
-    event.preventDefault();
-    event.stopPropagation();
-    close();
-  });
-  on('close', close);
+  closeAlone(dialog, close, signal);
   document.addEventListener('visibilitychange', () => document.hidden && player.pause(), { signal });
   options.signal?.addEventListener('abort', close, { signal });
   parent.append(dialog);

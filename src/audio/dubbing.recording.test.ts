@@ -1,9 +1,9 @@
 import { expect, test } from 'vitest';
-import { shortOf } from '../language/test-short';
+import { shortOf } from '../language/testing';
 import { renderVideo } from '../render/video-renderer';
 import { prepareDubbing } from './dubbing-store';
 import { recordingSound } from './recording-sound';
-import { testEngine } from './test-voice';
+import { testEngine } from './testing';
 
 /** Tenths of a second in which something is heard. */
 async function loudTenths(file: Blob): Promise<number[]> {

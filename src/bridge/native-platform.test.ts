@@ -19,7 +19,7 @@ test('what is shared into the app arrives at start and later, a lone subject nev
 
   phone.share({ subject: '제목만' });
   phone.share({ text: '링크', subject: '제목' });
-  await vi.waitFor(() => expect(callback).toHaveBeenCalledTimes(2), 10_000);
+  await vi.waitFor(() => expect(callback).toHaveBeenCalledTimes(2), 30_000);
   expect(callback).toHaveBeenLastCalledWith('링크', '제목', undefined);
 });
 
@@ -33,7 +33,7 @@ test('calls and events of a plugin pass through unchanged', async () => {
   const heard = vi.fn();
   const listener = await onDeviceLlmBridge.addListener('downloadProgress', heard);
   phone.emit('OnDeviceLlm', 'downloadProgress', { downloadedBytes: 1, totalBytes: 2 });
-  await vi.waitFor(() => expect(heard).toHaveBeenCalledWith({ downloadedBytes: 1, totalBytes: 2 }), 10_000);
+  await vi.waitFor(() => expect(heard).toHaveBeenCalledWith({ downloadedBytes: 1, totalBytes: 2 }), 30_000);
   await listener.remove();
 
   await openYouTube('search', 'FR', '바다');

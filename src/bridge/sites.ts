@@ -1,5 +1,7 @@
 import { type AppIntakePlugin, isNative, pluginNames, registerNativePlugin, type SocialPublishPlugin } from './plugins';
 
+// Pages outside the studio: the video site, and the creator's channels.
+
 const intake = registerNativePlugin<AppIntakePlugin>(pluginNames.intake);
 const social = registerNativePlugin<SocialPublishPlugin>(pluginNames.social);
 

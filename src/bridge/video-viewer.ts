@@ -68,7 +68,7 @@ function viewerMarkup({ title = '완성 영상', icon, actions = [] }: VideoView
       actions.length > 0 &&
       html`
         <details>
-          <summary>저장·업로드 옵션</summary>
+          <summary class="unfold">저장·업로드 옵션</summary>
           ${actions.map(({ label }, index) => html`<button type="button" class="button small" data-viewer-action="${index}">${label}</button>`)}
         </details>`
     }

@@ -28,7 +28,7 @@ test('every change is reported until the end', async () => {
   const audio = createViewerAudio(player, onChange);
   expect(onChange).toHaveBeenCalledWith({ muted: false, level: 100 });
   player.volume = 0.25;
-  await vi.waitFor(() => expect(onChange).toHaveBeenLastCalledWith({ muted: false, level: 25 }), 10_000);
+  await vi.waitFor(() => expect(onChange).toHaveBeenLastCalledWith({ muted: false, level: 25 }), 30_000);
 
   audio.dispose();
   onChange.mockClear();

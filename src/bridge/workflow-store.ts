@@ -9,7 +9,7 @@ interface Outputs extends DBSchema {
 /** Besides its own id, the newest output stands under this key. */
 const LATEST = 'latest';
 
-const open = onDeviceDatabase<Outputs>('kovimbra-workflow', 1, database => {
+const openOutputs = onDeviceDatabase<Outputs>('kovimbra-workflow', 1, database => {
   database.createObjectStore('outputs');
 });
 
@@ -35,7 +35,7 @@ export async function storeWorkflowOutput(
     ...(duration && duration > 0 && { duration }),
   };
   return transact(
-    await open(),
+    await openOutputs(),
     ['outputs'],
     'readwrite',
     async transaction => {
@@ -49,5 +49,7 @@ export async function storeWorkflowOutput(
 
 /** A stored output by its id, or the newest one. */
 export async function loadWorkflowOutput(id = LATEST): Promise<WorkflowOutput | undefined> {
-  return transact(await open(), ['outputs'], 'readonly', transaction => transaction.objectStore('outputs').get(id));
+  return transact(await openOutputs(), ['outputs'], 'readonly', transaction =>
+    transaction.objectStore('outputs').get(id),
+  );
 }

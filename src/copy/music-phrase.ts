@@ -13,6 +13,8 @@ import {
   poolOf,
 } from './cue-text';
 
+// What a creator calls the best part of a song, and the texts that follow from that name.
+
 export interface MusicPhrasePreset {
   id: MusicPhraseStyle;
   label: string;

@@ -1,4 +1,5 @@
 import { oneLine } from '../shared/text';
+
 export type VideoLicense = 'creativeCommon' | 'youtube' | 'unknown';
 
 const CREATIVE_COMMONS =

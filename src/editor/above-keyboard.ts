@@ -1,5 +1,4 @@
-const isTextField = (element: Element | null): element is HTMLElement =>
-  element instanceof HTMLElement && element.matches(':read-write:not(:disabled)');
+import { isTextFieldElement } from '../shared/text-field';
 
 /**
  * Keeps a dialog above the on-screen keyboard, and the field that is typed in within sight. Phones lay the keyboard over
@@ -13,7 +12,7 @@ export function stayAboveKeyboard(dialog: HTMLDialogElement, signal: AbortSignal
     const covered = view && !isZoomed ? window.innerHeight - view.height - view.offsetTop : 0;
     dialog.style.setProperty('--keyboard', `${Math.max(0, Math.round(covered))}px`);
     const field = document.activeElement;
-    if (isTextField(field) && dialog.contains(field)) field.scrollIntoView({ block: 'nearest' });
+    if (isTextFieldElement(field) && dialog.contains(field)) field.scrollIntoView({ block: 'nearest' });
   };
   view?.addEventListener('resize', follow, { signal });
   view?.addEventListener('scroll', follow, { signal });

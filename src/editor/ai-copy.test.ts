@@ -2,6 +2,7 @@ import { beforeEach, expect, test, vi } from 'vitest';
 import type { RankingCopyScene } from '../model/planning';
 import type { Recommendation } from '../model/recommendation';
 import { recommendRankingCopyWithServer } from '../planning/studio-client';
+import { testCard } from '../trimmer/testing';
 import { aiCopy } from './ai-copy';
 import type { Editable } from './context';
 import { copyTargets } from './copy-targets';
@@ -16,20 +17,13 @@ const scene = (title: string, description = '비 오는 날 우산 고르는 법
   { rank: 1, title, description },
 ];
 
-const card = (start: number, more: Partial<Recommendation> = {}): Recommendation => ({
-  id: `rec-${start}`,
-  index: 0,
-  label: `추천 ${start}`,
-  start,
-  end: start + 10,
-  duration: 10,
-  source: 'transcript',
-  headline: `제목 ${start}`,
-  reinterpretationNote: `해설 ${start}`,
-  summary: '',
-  cues: [],
-  ...more,
-});
+const card = (start: number, more?: Partial<Recommendation>) =>
+  testCard(start, start + 10, {
+    id: `rec-${start}`,
+    headline: `제목 ${start}`,
+    reinterpretationNote: `해설 ${start}`,
+    ...more,
+  });
 
 function open(
   project: Partial<Editable> = {},

@@ -7,6 +7,8 @@ import { commonPart, type PicturePart, partInWindow } from './blur-geometry';
 import { videoScale } from './stage-data';
 import type { EditorState } from './state';
 
+// The blur boxes of the open project, and the picture that they lie on.
+
 export interface ListedBlur {
   box: BlurBox;
   id: string;

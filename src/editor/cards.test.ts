@@ -3,6 +3,7 @@ import { captionVisualAtTime } from '../language/captions';
 import type { Recommendation } from '../model/recommendation';
 import type { TranscriptSegment } from '../model/transcript';
 import { setMarkup } from '../shared/html';
+import { testCard } from '../trimmer/testing';
 import { cardToClip } from './apply-card';
 import { cardCallbacks } from './card-callbacks';
 import type { Editable } from './context';
@@ -22,20 +23,13 @@ const transcript = [
   line(105.2, 109, '다른 구간이 끝났습니다'),
 ];
 
-const card = (start: number, end: number, more: Partial<Recommendation> = {}): Recommendation => ({
-  id: `rec-${start}`,
-  index: 0,
-  label: `추천 ${start}`,
-  start,
-  end,
-  duration: end - start,
-  source: 'transcript',
-  headline: `제목 ${start}`,
-  reinterpretationNote: `해설 ${start}`,
-  summary: '',
-  cues: [],
-  ...more,
-});
+const card = (start: number, end: number, more?: Partial<Recommendation>) =>
+  testCard(start, end, {
+    id: `rec-${start}`,
+    headline: `제목 ${start}`,
+    reinterpretationNote: `해설 ${start}`,
+    ...more,
+  });
 
 /** Ten minutes with a card from 30 to 50 s, which is the clip, and one from 100 to 110 s. */
 function openCards(state: Partial<EditorState> = {}, project: Partial<Editable> = {}): EditorState {

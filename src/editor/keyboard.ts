@@ -1,3 +1,4 @@
+import { isTextFieldElement } from '../shared/text-field';
 import type { EditorState } from './state';
 
 /** While a text field has the focus, all but the picture and the field makes room for the on-screen keyboard. */
@@ -42,7 +43,10 @@ export function hearKeyboard(editor: EditorState): void {
   });
   on(dialog, 'focusout', () => {
     later(editor, 120, () => {
-      if (!focusedField(editor)) dialog.classList.remove(TYPING);
+      if (focusedField(editor) || !dialog.classList.contains(TYPING)) return;
+      dialog.classList.remove(TYPING);
+      // What had made room is back, and may stand over the control that was reached meanwhile.
+      if (isOwn(editor, document.activeElement)) document.activeElement.scrollIntoView({ block: 'nearest' });
     });
   });
   if (window.visualViewport) {
@@ -81,8 +85,7 @@ function isOwn({ dialog }: EditorState, target: unknown): target is Element {
 /** The text field that can be typed in now. */
 function focusedField(editor: EditorState): HTMLElement | undefined {
   const { activeElement: field } = document;
-  const isField = field instanceof HTMLElement && field.matches(':read-write:not(:disabled)');
-  return isField && isOwn(editor, field) ? field : undefined;
+  return isTextFieldElement(field) && isOwn(editor, field) ? field : undefined;
 }
 
 function keepAboveKeyboard(editor: EditorState, field: HTMLElement): void {

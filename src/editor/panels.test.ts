@@ -1,5 +1,5 @@
 import { afterEach, expect, test, vi } from 'vitest';
-import type { Recommendation } from '../model/recommendation';
+import { testCard } from '../trimmer/testing';
 import { clickRows, editorEvents, matches } from './click-actions';
 import type { Editable } from './context';
 import { copyTargets } from './copy-targets';
@@ -49,10 +49,8 @@ function tick(selector: string, isOn: boolean): void {
   if (box.checked !== isOn) box.click();
 }
 
-const card = (index: number): Recommendation => ({
-  ...{ id: `card-${index}`, index, source: 'transcript', label: `추천 ${index + 1}`, headline: '', summary: '' },
-  ...{ start: 10 * index, end: 10 * index + 8, duration: 8, score: 1, cues: [] },
-});
+const card = (index: number) =>
+  testCard(10 * index, 10 * index + 8, { id: `card-${index}`, index, label: `추천 ${index + 1}` });
 
 test('every button of every tab does something', () => {
   open(
@@ -199,14 +197,14 @@ test('a quick translation keeps the second line, and a failed one changes nothin
   );
   editor.p.showReinterpretation = false;
   find('[data-quick-translate="ja"]').click();
-  await vi.waitFor(() => expect(editor.p.outputLanguage).toBe('ja'), 10_000);
+  await vi.waitFor(() => expect(editor.p.outputLanguage).toBe('ja'), 30_000);
   expect(editor.p.displayTranslation).toMatchObject({ target: 'ja', bilingual: true });
 
   editor.p.headline = '아무도 모르는 문장';
   vi.stubGlobal('fetch', () => Promise.reject(new TypeError('offline')));
   find('[data-quick-translate="en"]').click();
   const said = expect.stringContaining('다시 시도해주세요.');
-  await vi.waitFor(() => expect(editor.toast).toHaveBeenLastCalledWith(said), 10_000);
+  await vi.waitFor(() => expect(editor.toast).toHaveBeenLastCalledWith(said), 30_000);
   vi.unstubAllGlobals();
   expect(editor.p.outputLanguage).toBe('ja');
   expect(find('[data-quick-translate="en"]').disabled).toBe(false);

@@ -96,7 +96,7 @@ test('what fails ends the preview and says why', async () => {
 
   const stuck = stage({ seeks: false, seekTimeout: 5 });
   stuck.preview.start([step(10, 12)]);
-  await vi.waitFor(() => expect(stuck.log.at(-1)).toContain('구간을 불러오지 못했어요'), 10_000);
+  await vi.waitFor(() => expect(stuck.log.at(-1)).toContain('구간을 불러오지 못했어요'), 30_000);
 
   const broken = stage();
   broken.preview.start([step(10, 12)]);

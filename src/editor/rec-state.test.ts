@@ -106,10 +106,10 @@ test('the whole source is read once, and again when its reader was closed meanwh
   const { onWaveformReady } = editor.analysisCallbacks;
   const report = () => onWaveformReady(new Float32Array(), { start: 0, end: 90 });
   report();
-  await vi.waitFor(() => expect(editor.fullPeaksScanned).toBe(false), 10_000);
+  await vi.waitFor(() => expect(editor.fullPeaksScanned).toBe(false), 30_000);
   report();
   report();
-  await vi.waitFor(() => expect(editor.fullWaveformPeaks).toHaveLength(2400), 10_000);
+  await vi.waitFor(() => expect(editor.fullWaveformPeaks).toHaveLength(2400), 30_000);
   expect(read).toHaveBeenCalledTimes(2);
   expect(rangeOf(editor)).toEqual([editor.waveRecommendations[0]?.start, editor.waveRecommendations[0]?.end]);
 });

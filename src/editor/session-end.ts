@@ -43,7 +43,7 @@ export async function storeUnasked(editor: EditorState): Promise<void> {
 }
 
 /** What was opened and left alone before its source was known isn't stored. */
-export function hasChanges(editor: EditorState): boolean {
+function hasChanges(editor: EditorState): boolean {
   editor.syncProjectRecState();
   const now = JSON.stringify(editor.p);
   return now !== editor.lastSaved && (editor.wasReady || now !== editor.openedAs);

@@ -19,6 +19,7 @@ import type { SegmentCopyEntry } from '../model/segment-copy';
 import type { CustomBgmSummary } from '../model/sound';
 import type { SubtitleCue, TranscriptSegment } from '../model/transcript';
 import type { MixDesk } from '../render/recording-mix';
+import type { Hook } from '../shared/hooks';
 import type { Markup } from '../shared/html';
 import type { WaveformReader } from '../speech/waveform-reader';
 import type { RangePreviewStep } from '../timeline/range-list';
@@ -414,11 +415,7 @@ export interface TextWish {
 }
 
 /** What a press on a hooked control does. Modules list those of their own controls, and the first row that matches acts. */
-export interface EditorClick {
-  attribute: `data-${string}`;
-  /** The fixed word that the attribute must hold; without it the value is the argument. */
-  word?: string;
-  allowEmpty?: boolean;
+export interface EditorClick extends Hook {
   run(editor: EditorState, value: string, control: HTMLElement): unknown;
 }
 

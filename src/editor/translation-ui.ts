@@ -10,6 +10,7 @@ import { DISPLAY_LANGUAGES, displayLanguageName, outputLanguage } from '../langu
 import { isTranslationOf, validateTranslations } from '../language/subtitle-translation-data';
 import type { DisplayTranslation, OutputLanguage, Translate } from '../model/translation';
 import { isAbort } from '../shared/abort';
+import { closeAlone } from '../shared/dialog';
 import { html, type Markup, partOf, selectOptions, setMarkup } from '../shared/html';
 import { messageOf } from '../shared/text';
 import { stayAboveKeyboard } from './above-keyboard';
@@ -225,14 +226,7 @@ export function openTextTranslation<Shown extends Translatable & { id: string }>
   });
   on('change', ({ target }) => target === language && select());
   on('input', ({ target }) => target instanceof HTMLTextAreaElement && correct(target));
-  on('cancel', event => {
-    if (event.target !== dialog) return;
-    // The screen below would close with it.
-    event.preventDefault();
-    event.stopPropagation();
-    close();
-  });
-  on('close', event => event.target === dialog && close());
+  closeAlone(dialog, close, signal);
   options.signal?.addEventListener('abort', close, { signal });
   parent.append(dialog);
   dialog.showModal();

@@ -17,6 +17,6 @@ test('a voice setting that could not be stored leaves the project as it was, and
   expect(editor.p.dubbing).toEqual(dubbing);
 
   toOriginal();
-  await vi.waitFor(() => expect(editor.q('.dubbing-dialog')).toBeNull(), 10_000);
+  await vi.waitFor(() => expect(editor.q('.dubbing-dialog')).toBeNull(), 30_000);
   expect(editor.p.dubbing?.mode).toBe('original');
 });

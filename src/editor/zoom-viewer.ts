@@ -1,5 +1,6 @@
 import { attachViewerChrome, leaveFullscreen, toggleFullscreen } from '../bridge/viewer-chrome';
 import { type ZoomPane, zoomPane } from '../render/zoom-pane';
+import { closeAlone } from '../shared/dialog';
 import { html, type Markup, partOf, setMarkup } from '../shared/html';
 import './zoom-viewer.css';
 
@@ -167,16 +168,7 @@ function openViewer(options: EditorPreviewOptions, onGone: () => void): Viewer {
     },
     { signal },
   );
-  dialog.addEventListener(
-    'cancel',
-    event => {
-      event.preventDefault();
-      event.stopPropagation();
-      close();
-    },
-    { signal },
-  );
-  dialog.addEventListener('close', close, { signal });
+  closeAlone(dialog, close, signal);
   document.addEventListener(
     'visibilitychange',
     () => {

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import type { BatchClip, BatchSession } from '../model/production-data';
 import { batchWithOutputLanguage } from './batch-translation';
-import { shortOf } from './test-short';
+import { shortOf } from './testing';
 
 const clip = (id: string, more: Partial<BatchClip> = {}): BatchClip => ({
   ...shortOf([]),

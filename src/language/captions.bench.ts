@@ -2,7 +2,7 @@ import { test } from 'vitest';
 import { figure, millisecondsOf } from '../shared/bench';
 import { captionVisualAtTime } from './captions';
 import { translateDisplayText } from './display-translation';
-import { shortOf } from './test-short';
+import { shortOf } from './testing';
 
 const FRAME_SHARE_MS = 0.2;
 const FRAMES = 100;

@@ -2,7 +2,7 @@ import { expect, test } from 'vitest';
 import type { Project } from '../model/project';
 import type { SubtitleCue } from '../model/transcript';
 import { activeSegmentCopyAtTime, captionVisualAtTime } from './captions';
-import { shortOf } from './test-short';
+import { shortOf } from './testing';
 
 const line = (text: string, more: Partial<SubtitleCue> = {}): Project => shortOf([{ start: 0, end: 2, text, ...more }]);
 const captionAt = (project: Project, time: number) => captionVisualAtTime(project, time).caption;

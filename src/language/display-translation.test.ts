@@ -6,7 +6,7 @@ import { assertDisplayTranslation, displayTextProject, hasDisplayTranslation } f
 import { displayTextEntries, type RankingTexts } from './display-texts';
 import { translateDisplayText } from './display-translation';
 import { quickTranslateProject } from './quick-translation';
-import { shortOf } from './test-short';
+import { shortOf } from './testing';
 
 /** Forty lines of a second; the last two are one sentence. */
 const talk = (more: Partial<Project> = {}): Project =>

@@ -1,7 +1,7 @@
 import { expect, test, vi } from 'vitest';
 import type { TimedText } from '../model/translation';
 import { bilingualCaptionRows, type WrapText, withSubtitleLanguage } from './subtitle-language';
-import { shortOf } from './test-short';
+import { shortOf } from './testing';
 
 test('both languages keep all their rows, only the size shrinks', () => {
   const surface = document.createElement('canvas').getContext('2d');

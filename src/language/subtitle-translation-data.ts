@@ -8,6 +8,8 @@ import { isTranslationTarget } from './language-policy';
 import { keepsCannotKnow, keepsProhibition } from './translation-meaning';
 import { missingTranslationTerm } from './translation-terms';
 
+// What a translator is asked and what it may answer.
+
 export interface TranslationCue {
   /** Position in the request. */
   id: number;

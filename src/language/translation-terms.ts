@@ -1,5 +1,7 @@
 import type { TranslationTarget } from '../model/translation';
 
+// Terms that models like to translate wrongly, with the forms that are right.
+
 export interface TermHint {
   label: string;
   /** Any of them will do. */

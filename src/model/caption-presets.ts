@@ -8,6 +8,8 @@ import {
   type TemplateTypography,
 } from './look';
 
+// The templates: those of the studio, and those that the creator has made.
+
 const STORAGE_KEY = 'kovimbra-custom-templates-v1';
 const CUSTOM_LIMIT = 20;
 

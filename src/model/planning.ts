@@ -1,5 +1,5 @@
 import type { SourceLanguage, SubtitleCue, TranscriptSegment } from './transcript';
-import type { TimedText, TranslationModel, TranslationTarget } from './translation';
+import type { TimedText, TranslationTarget } from './translation';
 
 /** On the studio server, which may pass the work on and says why, or on the phone. */
 export type PlannerPolicy = 'qwen-first-openai-v1' | 'ondevice-gguf-v1';
@@ -172,12 +172,6 @@ export interface RankingCopyScene {
   title: string;
   /** At most 180 characters. */
   description: string;
-}
-
-export interface RankingCopyReply {
-  model: TranslationModel;
-  language: TranslationTarget;
-  scenes: RankingCopyScene[];
 }
 
 /** The fixed label of every comment that a model made up. */

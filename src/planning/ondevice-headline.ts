@@ -20,6 +20,8 @@ import {
 } from './ondevice-runtime';
 import { trimmedText } from './outside-texts';
 
+// Headlines and commentary by the phone's language model.
+
 export interface HeadlineRequest extends Pick<HeadlineOptions, 'cues' | 'items' | 'previousHeadline' | 'cycleIndex'> {
   currentHeadline?: string;
   sourceTitle?: string;

@@ -26,8 +26,6 @@ import { buildStoryCandidates, spokenCues } from './story-candidates';
 
 // What a planner of shorts is asked and what it may answer. The phone and the studio server both run it.
 
-export { STUDIO_MODEL } from './planner-routing';
-
 export const PLANNER_VERSION = 6 satisfies PlannerVersion;
 
 const MAX_CLIPS = 10;

@@ -1,7 +1,6 @@
 import { bilingualCaptionRows } from '../language/subtitle-language';
 import { captionPreset } from '../model/caption-presets';
-import type { TextSettings } from '../model/look';
-import { APP_FONT } from '../model/look';
+import { APP_FONT, type TextSettings } from '../model/look';
 import { drawCaptionLines } from './caption-emphasis';
 import { shownNote } from './frame-scene';
 import type { FrameView } from './picture';

@@ -1,5 +1,4 @@
-import type { LayoutDesign } from '../model/look';
-import { APP_FONT } from '../model/look';
+import { APP_FONT, type LayoutDesign } from '../model/look';
 import type { Scene } from './frame-scene';
 import { inOwnState } from './surface';
 

@@ -119,6 +119,7 @@ const REPORT = 0.1;
 /** Seconds by which a source may end before its stated length, and a busy device begin late. */
 const TOLERANCE = 0.5;
 
+/** The pictures of a take, painted on a canvas whose stream the recorder takes. */
 interface Film {
   readonly canvas: HTMLCanvasElement;
   readonly stream: MediaStream;

@@ -3,7 +3,10 @@ import { beforeEnd } from './lifetime';
 import type { RecordingMix } from './recording-mix';
 import type { FileRecorder } from './recording-recipe';
 
-/** Records only while the player moves: neither a search for the next cut nor a slow source leaves still frames. */
+/**
+ * The file of a take while it grows. It records only while the player moves: neither a search for the next cut nor a slow
+ * source leaves still frames.
+ */
 export interface Reel {
   /** That were recorded. */
   seconds(): number;

@@ -3,6 +3,8 @@ import { html, type Markup } from '../shared/html';
 import { isRecord } from '../shared/text';
 import { type Choice, choiceOptions, sliderRow, withCurrentColor } from './text-controls';
 
+// Boxes for heading and caption, which the creator places and colours. Places and sizes are percent of the frame.
+
 type Design = Partial<LayoutDesign>;
 type Part = 'headline' | 'caption';
 type Side = 'X' | 'Y' | 'Width' | 'Height';

@@ -1,6 +1,8 @@
 import './text-controls.css';
 import { html, type Markup, selectOptions } from '../shared/html';
 
+// Parts that the text settings' controls have in common.
+
 export interface Slider {
   /** Name of its value; the page finds the slider and its output by it. */
   field: string;

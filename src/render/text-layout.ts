@@ -3,6 +3,8 @@ import { APP_FONT } from '../model/look';
 import { hangul, japaneseScript, kana, replaceEmoji } from '../shared/script-classes';
 import { cutText } from '../shared/text';
 
+// Breaks texts into rows that fit.
+
 export interface FittedText {
   /** As the surface reports it. */
   readonly font: string;

@@ -1,7 +1,7 @@
-import { APP_FONT } from '../model/look';
 import '../shared/fonts.css';
 import { captionPreset } from '../model/caption-presets';
 import {
+  APP_FONT,
   type CaptionBgStyle,
   type CaptionPreset,
   isColor,
@@ -11,13 +11,13 @@ import {
   type TextSettings,
 } from '../model/look';
 import type { Project } from '../model/project';
-
 import { html, type Markup, selectOptions } from '../shared/html';
-
 import { isRecord } from '../shared/text';
 import { bounded, textBoxes, textBoxMode, textBoxSectionControls } from './text-boxes';
 import { type Choice, sliderRow } from './text-controls';
 import { clearHeadingCache } from './text-layout';
+
+// How the creator wants the texts: fonts, sizes, places, colours. Reads what is stored, and shows the controls.
 
 type StyledText = Partial<Pick<Project, 'style' | 'textStyle'>>;
 type TextDefaults = Partial<TemplateTypography> & { headlineY?: number };

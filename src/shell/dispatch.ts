@@ -1,14 +1,10 @@
+import { type Hook, matches } from '../shared/hooks';
 import { go } from './history';
 import { isRoute } from './routes';
 import { closeSheet } from './sheet';
 
 /** What a click on a hooked button does. `value` is the hook's argument: an id, a tab, a number. */
-export interface ClickRow {
-  attribute: string;
-  /** The fixed word that the attribute must hold; without it the value is the argument. */
-  word?: string;
-  /** The row also runs when the attribute is there but empty. */
-  allowEmpty?: boolean;
+export interface ClickRow extends Hook {
   run(value: string, button: HTMLElement): unknown;
 }
 
@@ -19,9 +15,9 @@ export function onAction(word: string, run: (button: HTMLElement) => unknown): C
 
 /** A row for a hook that carries an argument, such as `data-delete="…"`. */
 export function onHook(
-  attribute: `data-${string}`,
+  attribute: Hook['attribute'],
   run: ClickRow['run'],
-  options: { allowEmpty?: boolean } = {},
+  options: Pick<Hook, 'allowEmpty'> = {},
 ): ClickRow {
   return { attribute, run, ...options };
 }
@@ -76,12 +72,6 @@ export function installDispatch(table: DispatchTable): void {
       }
     });
   }
-}
-
-function matches(row: ClickRow, button: HTMLElement): boolean {
-  const value = button.getAttribute(row.attribute);
-  if (value === null) return false;
-  return row.word === undefined ? value !== '' || row.allowEmpty === true : value === row.word;
 }
 
 /** A plain click on a link to a page of the app. Anything else about a link is the browser's. */

@@ -2,6 +2,8 @@ import { render, routeInLocation, routeNamed, updateNavBackVisibility } from './
 import { activeSheetChain, closeSheet, sheetElement } from './sheet';
 import { type NavSnapshot, type Route, state } from './state';
 
+// The way back: through pages, and the sheets over them.
+
 const MAX_SNAPSHOTS = 40;
 
 /** Two snapshots that show the same page in the same way. */

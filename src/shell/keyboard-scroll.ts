@@ -1,21 +1,4 @@
-const inputsWithoutText = new Set([
-  'range',
-  'checkbox',
-  'radio',
-  'button',
-  'submit',
-  'reset',
-  'file',
-  'color',
-  'hidden',
-]);
-
-/** True for everything that brings up the on-screen keyboard. */
-export function isTextFieldElement(element: unknown): element is HTMLElement {
-  if (element instanceof HTMLTextAreaElement) return true;
-  if (element instanceof HTMLInputElement) return !inputsWithoutText.has(element.type);
-  return element instanceof HTMLElement && element.getAttribute('contenteditable') === 'true';
-}
+import { isTextFieldElement } from '../shared/text-field';
 
 /** Brings the field that is being typed in back into sight. The editor looks after its own fields. */
 export function scrollFocusedFieldAboveKeyboard(): void {

@@ -6,6 +6,8 @@ import { isRecord } from '../shared/text';
 import { render } from './routes';
 import { state } from './state';
 
+// The list of projects and their source videos, as they are stored.
+
 export const STORAGE_KEY = 'brinvex-mobile-projects-v1';
 
 interface SourceVideos extends DBSchema {

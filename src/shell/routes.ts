@@ -1,8 +1,10 @@
 import { applyStaticChromeLocale } from '../account/app-locale';
 import { type Markup, setMarkup } from '../shared/html';
+import { isTextFieldElement } from '../shared/text-field';
 import { hydrateIcons } from './icons';
-import { isTextFieldElement } from './keyboard-scroll';
 import { type Route, state } from './state';
+
+// The pages of the app, and how one takes the place of another.
 
 type Release = () => void;
 
@@ -40,7 +42,7 @@ export function routeInLocation(): Route {
   return routeNamed(location.hash.slice(1));
 }
 
-export function isCurrentRender(token: number): boolean {
+function isCurrentRender(token: number): boolean {
   return token === state.scriptRender;
 }
 

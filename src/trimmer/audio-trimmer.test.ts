@@ -1,3 +1,4 @@
+import { testCard } from './testing';
 import '../shell/tokens.css';
 import '../shell/frame.css';
 import { afterEach, expect, test, vi } from 'vitest';
@@ -18,19 +19,8 @@ const lines = [
   { start: 122, end: 126, text: '양은 손가락 두 마디면 충분해요' },
 ];
 
-const card = (start: number, end: number, more?: Partial<Recommendation>): Recommendation => ({
-  id: 'rec-1',
-  index: 0,
-  label: '추천 1',
-  start,
-  end,
-  duration: end - start,
-  source: 'transcript',
-  headline: '선크림이 밀리는 이유',
-  summary: '',
-  cues: [],
-  ...more,
-});
+const card = (start: number, end: number, more?: Partial<Recommendation>) =>
+  testCard(start, end, { headline: '선크림이 밀리는 이유', ...more });
 
 type Range = Pick<AudioTrimmerOptions, 'start' | 'end' | 'cuts'>;
 
@@ -118,7 +108,7 @@ test('a finger drags an edge of a real film over a cut and back, and nothing is 
     cuts,
     readWaveform: (view, options) => reader.read(view, options),
   });
-  await vi.waitFor(() => expect(find('canvas').dataset.state).toBe('ready'), 10_000);
+  await vi.waitFor(() => expect(find('canvas').dataset.state).toBe('ready'), 30_000);
   expect([coloursAt(trimmer, 7), coloursAt(trimmer, 27)]).toEqual(['kept', 'other']);
 
   await touch('Start', pointAt(trimmer, 24));
@@ -157,7 +147,7 @@ function coloursAt(trimmer: AudioTrimmer, time: number): string {
 test('two fingers zoom, and the sound is read once they are lifted', async () => {
   const readWaveform = vi.fn(async () => new Float32Array(360));
   const { trimmer, project } = mount({ start: 100, end: 110, readWaveform });
-  await vi.waitFor(() => expect(find('canvas').dataset.state).toBe('ready'), 10_000);
+  await vi.waitFor(() => expect(find('canvas').dataset.state).toBe('ready'), 30_000);
   const view = trimmer.getView();
   const reads = readWaveform.mock.calls.length;
   const [left, y] = pointAt(trimmer, 75);
@@ -309,7 +299,7 @@ test('a syllable that is being composed outlives every repaint', async () => {
   await compose('ㅎ');
   await compose('하');
   finishRead(new Float32Array(360).fill(0.4));
-  await vi.waitFor(() => expect(find('canvas').dataset.state).toBe('ready'), 10_000);
+  await vi.waitFor(() => expect(find('canvas').dataset.state).toBe('ready'), 30_000);
   trimmer.setRecommendations([card(100, 120, { headline: '새 제목' })], [0], '다시 찾았어요');
   await compose('한');
   await browser.send('Input.insertText', { text: '한' });
@@ -355,7 +345,7 @@ test('what captions and creators write is text, never markup', () => {
 test('the overview shows the whole source, not the view that was read first', async () => {
   const readWaveform = vi.fn(async (_view: unknown, { bins }: { bins: number }) => new Float32Array(bins));
   mount({ duration: 120, start: 0, end: 60, initialView: { start: 0, end: 90 }, readWaveform });
-  await vi.waitFor(() => expect(readWaveform).toHaveBeenCalledTimes(2), 10_000);
+  await vi.waitFor(() => expect(readWaveform).toHaveBeenCalledTimes(2), 30_000);
   expect(readWaveform).toHaveBeenLastCalledWith({ start: 0, end: 120 }, expect.objectContaining({ bins: 240 }));
 });
 

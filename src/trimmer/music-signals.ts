@@ -6,6 +6,8 @@ import { clamp } from '../timeline/times';
 import { cuesOfSpeech, type Speech } from './rec-types';
 import { sourceSeconds } from './rec-windows';
 
+// Tells music from talk, and a chorus from the rest of a song.
+
 const noteSymbol = /[♪♬♩♫🎵🎶]/u;
 
 const musicTitle = new RegExp(

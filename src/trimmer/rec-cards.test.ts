@@ -10,20 +10,7 @@ import {
   splitTime,
   trimOppositeEdgeForLimit,
 } from './rec-cards';
-
-const card = (start: number, end: number, more?: Partial<Recommendation>): Recommendation => ({
-  id: 'rec-1',
-  index: 0,
-  label: '추천 1',
-  start,
-  end,
-  duration: end - start,
-  source: 'transcript',
-  headline: '',
-  summary: '',
-  cues: [],
-  ...more,
-});
+import { testCard as card } from './testing';
 
 const source = (allCues: CardSource['allCues'], more?: Partial<CardSource>): CardSource => ({
   allCues,

@@ -6,6 +6,7 @@ import { alignMusicClimaxWindow, musicWindowBounds } from './music-window';
 import { envelopeOf, snapBoundaryToPause } from './rec-pauses';
 import { fallbackWaveformRecommendations, recommendFromWaveform } from './rec-waveform';
 import { targetWindowBounds } from './rec-windows';
+import { testCard } from './testing';
 import {
   bridgeSubtitleCueGaps,
   buildRecommendedClips,
@@ -227,16 +228,12 @@ describe('clips of ticked cards', () => {
       { start: 35, end: 55 },
     ],
   };
-  const card = (index: number, start: number, end: number, more: Partial<Recommendation> = {}): Recommendation => ({
-    ...{ id: `rec-${index + 1}`, index, label: `추천 ${index + 1}`, start, end, duration: end - start },
-    ...{
-      source: 'transcript',
-      headline: `제목 ${index}`,
-      summary: '',
+  const card = (index: number, start: number, end: number, more?: Partial<Recommendation>) =>
+    testCard(start, end, {
+      ...{ id: `rec-${index + 1}`, index, label: `추천 ${index + 1}`, headline: `제목 ${index}` },
       cues: [cue(start, end, '이 가방은 정말 가벼워요')],
-    },
-    ...more,
-  });
+      ...more,
+    });
   const clipOf = (one: Recommendation, changes: Partial<Project> = {}) =>
     buildRecommendedClips([one], [0], { ...project, ...changes }, 120)[0];
 

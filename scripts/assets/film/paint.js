@@ -16,7 +16,6 @@ export function chance(seed) {
 }
 
 export const mix = (from, to, share) => from + (to - from) * share;
-export const ease = share => share * share * (3 - 2 * share);
 export const clamp = (value, low = 0, high = 1) => Math.min(high, Math.max(low, value));
 
 export function wash(g, colors, top = 0, bottom = H) {

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { isTextFieldElement } from './keyboard-scroll';
+import { isTextFieldElement } from './text-field';
 
 test('only fields that take text count as text fields', () => {
   const input = (type: string) => Object.assign(document.createElement('input'), { type });

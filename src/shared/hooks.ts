@@ -1,0 +1,15 @@
+// Controls carry a hook, a data attribute, and tables of rows say what a press on them does.
+
+export interface Hook {
+  attribute: `data-${string}`;
+  /** The fixed word that the attribute must hold; without it the value is the argument. */
+  word?: string;
+  /** The row also counts when the attribute is there but empty. */
+  allowEmpty?: boolean;
+}
+
+export function matches({ attribute, word, allowEmpty = false }: Hook, control: Element): boolean {
+  const value = control.getAttribute(attribute);
+  if (value === null) return false;
+  return word === undefined ? value !== '' || allowEmpty : value === word;
+}
