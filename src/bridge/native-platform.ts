@@ -13,8 +13,6 @@ import {
 
 // What the phone offers beside its files and the originals of the video site: sharing, clipboard, models, voices.
 
-export { isNative } from './plugins';
-
 const intake = registerNativePlugin<AppIntakePlugin>(pluginNames.intake);
 const feeds = registerNativePlugin<ChannelFeedsPlugin>(pluginNames.channelFeeds);
 const languageModel = registerNativePlugin<OnDeviceLlmPlugin>(pluginNames.languageModel);

@@ -1,3 +1,4 @@
+import { matches } from '../shared/hooks';
 import { blurClicks } from './blur-tool';
 import { captionClicks } from './caption-panel';
 import { copyClicks } from './copy-panel';
@@ -54,10 +55,4 @@ async function handleClick(editor: EditorState, { target }: Event): Promise<void
   if (!control || control.matches(':disabled')) return;
   const row = clickRows.find(candidate => matches(candidate, control));
   await row?.run(editor, control.getAttribute(row.attribute) ?? '', control);
-}
-
-export function matches({ attribute, word, allowEmpty = false }: EditorClick, control: HTMLElement): boolean {
-  const value = control.getAttribute(attribute);
-  if (value === null) return false;
-  return word === undefined ? value !== '' || allowEmpty : value === word;
 }

@@ -1,4 +1,4 @@
-import { isNative } from '../bridge/native-platform';
+import { isNative } from '../bridge/plugins';
 import { buildReinterpretationNote } from '../copy/commentary';
 import { buildRecommendationHeadline } from '../copy/headline';
 import type { RankingCopyScene } from '../model/planning';

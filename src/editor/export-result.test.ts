@@ -120,6 +120,17 @@ test('a video that was cut short says so', () => {
   expect(editor.q('h2')?.textContent).not.toContain('완성됐어요');
 });
 
+test('keys stay in the sheet, and go on at the main button after it', () => {
+  const editor = openSheet();
+  const button = editor.q<HTMLButtonElement>('[data-edit="export"]');
+  button?.removeAttribute('disabled');
+  editor.dialog.showModal();
+  button?.focus();
+  expect(document.activeElement).not.toBe(button);
+  press(editor, '[data-edit="done-export"]');
+  expect(document.activeElement).toBe(button);
+});
+
 test('a jump leads to the place of the edit and leaves the way back', () => {
   const editor = openSheet();
   const { exportURL = '' } = editor;

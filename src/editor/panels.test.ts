@@ -1,6 +1,7 @@
 import { afterEach, expect, test, vi } from 'vitest';
+import { matches } from '../shared/hooks';
 import { testCard } from '../trimmer/testing';
-import { clickRows, editorEvents, matches } from './click-actions';
+import { clickRows, editorEvents } from './click-actions';
 import type { Editable } from './context';
 import { copyTargets } from './copy-targets';
 import { controls } from './panels-ui';

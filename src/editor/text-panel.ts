@@ -1,5 +1,5 @@
 import { captionPreset } from '../model/caption-presets';
-import { isColor, type TextBoxes, type TextStyle } from '../model/look';
+import { type TextBoxes, type TextStyle, validColor } from '../model/look';
 import { layoutDesign } from '../render/layout-design';
 import { fittedTextBoxes } from '../render/text-boxes';
 import {
@@ -154,7 +154,7 @@ export const textInputs: EditorField<HTMLInputElement>[] = [
   {
     field: '[data-caption-color-input]',
     run(editor, { value }) {
-      if (!isColor(value)) return;
+      if (!validColor(value)) return;
       setTextStyle(editor, { captionColor: value });
       editor.updateVisualSoon();
       editor.applyExportQuickEdits();
@@ -175,7 +175,7 @@ export const boxColorField: EditorField<HTMLInputElement> = {
   field: '[data-box-color]',
   run(editor, { dataset, value }) {
     const key = dataset.boxColor ?? '';
-    if (!isBoxColor(key) || !isColor(value)) return;
+    if (!isBoxColor(key) || !validColor(value)) return;
     setBoxes(editor, { [key]: value });
     // A selector and a colour field show the same colour.
     editor.renderControls();

@@ -6,10 +6,7 @@ import { showCards, trimmerCues } from './card-list';
 import { copyStrips } from './copy-panel';
 import { fold, pressed } from './panel-parts';
 import type { EditorClick, EditorState } from './state';
-import { TRANSCRIPT_VIEW_KEY } from './trim-wiring';
-
-/** The trim tab shows the lines of the source in place of its waveform. */
-export const showsTranscript = (): boolean => readSettingText(TRANSCRIPT_VIEW_KEY) === 'on';
+import { showsTranscript, TRANSCRIPT_VIEW_KEY } from './trim-wiring';
 
 /** The range comes first; its texts are one press away. */
 export function trimPanel(editor: EditorState): Markup {

@@ -10,6 +10,8 @@ import type { EditorState } from './state';
 
 /** "on": the trim tab shows the lines of the source in place of its waveform. */
 export const TRANSCRIPT_VIEW_KEY = 'kovimbra-trim-transcript-view';
+/** The trim tab shows the lines that are spoken in place of the waveform. */
+export const showsTranscript = (): boolean => readSettingText(TRANSCRIPT_VIEW_KEY) === 'on';
 
 /** The waveform trimmer of the trim tab. It lives until the next paint of the tab. */
 export function trimWiring(editor: EditorState): Pick<EditorState, 'mountTrimmer'> {
@@ -44,7 +46,7 @@ function clipOptions(editor: EditorState) {
     canRestoreSelection: Boolean(p.lastRemovedManualSelection),
     oneShortOnly: !makesSeveral(editor.context),
     playbackScope: editor.playbackScope,
-    transcriptMode: readSettingText(TRANSCRIPT_VIEW_KEY) === 'on',
+    transcriptMode: showsTranscript(),
     disabled: !ready || analyzing || isYoutube,
   } satisfies Partial<AudioTrimmerOptions>;
 }

@@ -3,9 +3,9 @@ import { cutText, isRecord } from '../shared/text';
 import {
   type CaptionCardStyle,
   type CaptionPreset,
-  isColor,
   type TemplateLayout,
   type TemplateTypography,
+  validColor,
 } from './look';
 
 // The templates: those of the studio, and those that the creator has made.
@@ -174,7 +174,7 @@ function isCustomTemplate(entry: unknown): entry is CaptionPreset & { layout: Te
     entry.id.startsWith('custom-') &&
     typeof entry.name === 'string' &&
     entry.name !== '' &&
-    [background, foreground, accent].every(isColor)
+    [background, foreground, accent].every(validColor)
   );
 }
 
@@ -215,7 +215,7 @@ export function createCustomTemplate(values: {
   const { background, foreground, accent } = values;
   const name = cutText(values.name.trim(), 40);
   if (!name) throw new Error('템플릿 이름을 입력해주세요.');
-  if (![background, foreground, accent].every(isColor)) throw new Error('올바른 색상을 선택해주세요.');
+  if (![background, foreground, accent].every(validColor)) throw new Error('올바른 색상을 선택해주세요.');
   addStoredTemplates();
   const own = catalogue.filter(isCustom);
   if (own.length >= CUSTOM_LIMIT) throw new Error('새 템플릿은 최대 20개까지 추가할 수 있어요.');

@@ -1,6 +1,6 @@
 // Colours are "#" and six hexadecimal digits, unless a comment allows more.
 
-export function isColor(value: unknown): value is string {
+export function validColor(value: unknown): value is string {
   return typeof value === 'string' && /^#[\da-f]{6}$/i.test(value);
 }
 

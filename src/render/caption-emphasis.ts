@@ -1,4 +1,4 @@
-import { type CaptionBgStyle, EMPHASIS_COLOR, isColor } from '../model/look';
+import { type CaptionBgStyle, EMPHASIS_COLOR, validColor } from '../model/look';
 import type { Project } from '../model/project';
 import { html, type Markup } from '../shared/html';
 import type { FrameView } from './picture';
@@ -18,7 +18,7 @@ const emphasisChoices: readonly Choice[] = [
 ];
 
 const emphasisColor = (view: FrameView) =>
-  isColor(view.captionEmphasisColor) ? view.captionEmphasisColor : EMPHASIS_COLOR;
+  validColor(view.captionEmphasisColor) ? view.captionEmphasisColor : EMPHASIS_COLOR;
 
 /** The emphasised parts of the caption, in their order. */
 function emphasisRanges({ caption = '', captionEmphasis, captionActiveRange, captionKeywords }: FrameView): Span[] {

@@ -1,4 +1,4 @@
-import { type CaptionPreset, isColor, type LayoutDesign, type TextBoxes, type TextSettings } from '../model/look';
+import { type CaptionPreset, type LayoutDesign, type TextBoxes, type TextSettings, validColor } from '../model/look';
 import { html, type Markup } from '../shared/html';
 import { isRecord } from '../shared/text';
 import { type Choice, choiceOptions, sliderRow, withCurrentColor } from './text-controls';
@@ -28,7 +28,7 @@ export function textBoxes(value: unknown): TextBoxes {
   const height = (field: keyof TextBoxes, fallback: number) => bounded(given[field], fallback, SMALLEST_HEIGHT, 35);
   const color = (field: ColorField, fallback: string) => {
     const chosen = given[field];
-    return isColor(chosen) ? chosen : fallback;
+    return validColor(chosen) ? chosen : fallback;
   };
   return {
     headlineX: place('headlineX', 6.5),

@@ -4,11 +4,11 @@ import {
   APP_FONT,
   type CaptionBgStyle,
   type CaptionPreset,
-  isColor,
   type LayoutDesign,
   type TemplateTypography,
   type TextFontId,
   type TextSettings,
+  validColor,
 } from '../model/look';
 import type { Project } from '../model/project';
 import { html, type Markup, selectOptions } from '../shared/html';
@@ -103,7 +103,7 @@ export function textSettings(value: unknown, captionY = 65, defaults: TextDefaul
 
 function storedColor(value: unknown): string | undefined {
   const color = typeof value === 'string' && value.trim().toLowerCase();
-  return isColor(color) ? color : undefined;
+  return validColor(color) ? color : undefined;
 }
 
 /** The value where it is one of those known. */

@@ -1,6 +1,4 @@
-import { isColor } from '../model/look';
-
-export { isColor as validColor };
+import { validColor } from '../model/look';
 
 /** The palette of the colour dialog, in its order. */
 export const colorChoices = [
@@ -21,7 +19,7 @@ export type Channels = readonly [red: number, green: number, blue: number];
 
 /** The channels of a colour; white for anything that is none. */
 export function colorRGB(value: unknown): Channels {
-  if (!isColor(value)) return [255, 255, 255];
+  if (!validColor(value)) return [255, 255, 255];
   const channel = (start: number) => Number.parseInt(value.slice(start, start + 2), 16);
   return [channel(1), channel(3), channel(5)];
 }

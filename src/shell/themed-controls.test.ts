@@ -4,9 +4,10 @@ import './parts.css';
 import './sheet.css';
 import { beforeEach, expect, test } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
+import { validColor } from '../model/look';
 import { html, type Markup, setMarkup } from '../shared/html';
 import { commitControl, installThemedControls } from './themed-controls';
-import { colorChoices, colorRGB, rgbColor, validColor } from './themed-controls-data';
+import { colorChoices, colorRGB, rgbColor } from './themed-controls-data';
 
 const host = document.body.appendChild(document.createElement('main'));
 installThemedControls();

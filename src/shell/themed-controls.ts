@@ -1,7 +1,8 @@
+import { validColor } from '../model/look';
 import './themed-controls.css';
 import { html, type Markup, setMarkup } from '../shared/html';
 import { onBackdropClick } from './backdrop';
-import { colorChoices, colorRGB, rgbColor, validColor } from './themed-controls-data';
+import { colorChoices, colorRGB, rgbColor } from './themed-controls-data';
 
 /** A selector with one choice, or a colour field. */
 type ThemedControl = HTMLSelectElement | HTMLInputElement;
