@@ -1,6 +1,6 @@
 import { html, type Markup } from '../shared/html';
 import { patchMarkup } from '../shared/patch';
-import { readSettingText, writeSettingText } from '../shared/settings';
+import { writeSettingText } from '../shared/settings';
 import type { AudioTrimmer } from '../trimmer/audio-trimmer';
 import { showCards, trimmerCues } from './card-list';
 import { copyStrips } from './copy-panel';
