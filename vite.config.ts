@@ -77,7 +77,7 @@ export default defineConfig(({ mode }) => ({
         extends: true,
         test: { name: 'app recordings', include: ['tests/**/*.recording.test.ts'], ...studio, ...alone(3) },
       },
-      { extends: true, test: { name: 'bench', include: ['src/**/*.bench.ts'], ...pages() } },
+      { extends: true, test: { name: 'bench', include: ['src/**/*.bench.ts'], ...pages(), ...alone(4) } },
     ],
   },
 }));
