@@ -1,5 +1,5 @@
 import type { RecommendKind } from '../model/recommendation';
-import type { SubtitleCue } from '../model/transcript';
+import { isTypedCue, type SubtitleCue } from '../model/transcript';
 import { cutText, oneLine, soundInParentheses } from '../shared/text';
 import { danglingEnd, fragmentEnd, stageDirections, teaser, unmarkedEnd } from './vocabulary';
 
@@ -17,7 +17,7 @@ export function cleanLyricCueText(text: string | undefined): string {
 
 /** A copy without noise. Recognised words belong to their text, and in brackets that the creator typed stands no noise. */
 export function cleanCue<Cue extends SubtitleCue>(cue: Cue, kind: RecommendKind = 'talk'): Cue {
-  if (cue.words?.length || cue.timing === 'manual-srt') return { ...cue };
+  if (cue.words?.length || isTypedCue(cue)) return { ...cue };
   return { ...cue, text: kind === 'music' ? cleanLyricCueText(cue.text) : cleanSubtitleCueText(cue.text) };
 }
 

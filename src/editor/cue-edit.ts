@@ -39,7 +39,7 @@ function withKoreanLine(cue: SubtitleCue, translationKo: string): SubtitleCue {
 function withText(cue: SubtitleCue, text: string): SubtitleCue {
   if (!text || text.length > MAX_LINE_LENGTH) throw new Error('원문 자막을 1~2,000자로 입력해주세요.');
   if (cue.words?.length) throw new Error('단어 시간표 자막은 아래 단어별 입력란에서 수정해주세요.');
-  return { ...cue, text };
+  return { ...cue, text, correctionSource: 'manual-srt' };
 }
 
 function withWord(cue: SubtitleCue, { wordIndex, wordText }: { wordIndex: number; wordText: string }): SubtitleCue {

@@ -131,14 +131,14 @@ function correctLine(editor: EditorState, lines: TranscriptLine[], line: Transcr
   const { start, end } = line;
   const corrected = shown
     ? cues.map(cue => (cue === shown ? withText(cue, text) : cue))
-    : [...cues, { start, end, text }].sort((a, b) => a.start - b.start);
+    : [...cues, withText({ start, end, text }, text)].sort((a, b) => a.start - b.start);
   setCorrected(editor, corrected);
   editor.toast('자막 문장을 수정했어요.');
 }
 
 /** Neither the times of the words nor the translation are those of the new text. */
 function withText({ words, translationKo, translationKoVersion, ...cue }: SubtitleCue, text: string): SubtitleCue {
-  return { ...cue, text, timing: words ? 'estimated' : cue.timing };
+  return { ...cue, text, timing: words ? 'estimated' : cue.timing, correctionSource: 'manual-srt' };
 }
 
 // The range

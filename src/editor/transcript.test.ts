@@ -168,18 +168,18 @@ test('a line that would make the clip too long stays out', () => {
   expect(editor.history.past).toEqual([]);
 });
 
-test('a corrected line comes back corrected', () => {
+test('a corrected line comes back corrected, with what stands in its brackets', () => {
   const { editor, press } = listing();
   press(12, 'correct');
   const field = editor.q<HTMLTextAreaElement>('.line-correction textarea');
-  if (field) field.value = '고친 12초';
+  if (field) field.value = '[2단계] 12초';
   press(12, 'apply');
   press(12, 'cut');
   press(12, 'restore');
   press(15, 'start');
   press(10, 'start');
   expect(clipOf(editor)).toEqual([10, 40, undefined]);
-  expect(textsOf(editor)).toEqual(['10초', '고친 12초', '15초', '20.2초']);
+  expect(textsOf(editor)).toEqual(['10초', '[2단계] 12초', '15초', '20.2초']);
 });
 
 test('corrections stay when the clip changes, and in its card', () => {

@@ -1,7 +1,7 @@
 import type { Project } from '../model/project';
 import type { TimeSpan } from '../model/ranges';
 import type { SegmentCopyEntry } from '../model/segment-copy';
-import type { SubtitleCue, TranscriptWord } from '../model/transcript';
+import { isTypedCue, type SubtitleCue, type TranscriptWord } from '../model/transcript';
 import type { DisplayProjection } from '../model/translation';
 import { soundInBrackets, soundInParentheses, stripSpeakerArrows } from '../shared/text';
 import { displayTextProject } from './display-projection';
@@ -47,13 +47,8 @@ function activeCue<Cue extends SubtitleCue>(cues: readonly Cue[] | undefined, ti
 function originalLine(shown: Project, cue: SubtitleCue | undefined): string {
   const isTimed = shown.autoSubtitles && Boolean(shown.subtitleCues?.length);
   const text = (isTimed ? cue?.text : shown.caption) ?? '';
-  if (shown.autoSubtitles && !cue?.words?.length) return withoutSounds(text, isTyped(cue));
+  if (shown.autoSubtitles && !cue?.words?.length) return withoutSounds(text, isTypedCue(cue));
   return text.includes('>>') ? stripSpeakerArrows(text) : text;
-}
-
-/** By the creator; also true for the translation of such a cue. */
-function isTyped(cue: SubtitleCue | undefined): boolean {
-  return cue?.timing === 'manual-srt' || cue?.correctionSource === 'manual-srt';
 }
 
 /** What recognisers put in brackets is a sound; what creators put there is a text, such as "[1단계]". */

@@ -1,5 +1,5 @@
 import type { KeptSegment, TimeSpan } from '../model/ranges';
-import type { SubtitleCue } from '../model/transcript';
+import { isTypedCue, type SubtitleCue } from '../model/transcript';
 import type { CueMode, TranslatedCue } from '../model/translation';
 import { hangul, hangulSyllable, japaneseScript } from '../shared/script-classes';
 
@@ -102,7 +102,7 @@ export function translatedDisplayCues(
 
 /** A page over the cues that it covers; what the creator typed is marked as such. */
 function pageCues(text: string, covered: SubtitleCue[]): TranslatedCue[] {
-  const isTyped = covered.some(({ correctionSource }) => correctionSource === 'manual-srt');
+  const isTyped = covered.some(isTypedCue);
   return shownSpans(covered).map(span => ({
     ...span,
     text,

@@ -81,3 +81,8 @@ export interface SilenceAnalysis {
   /** Seconds kept around words and cues. */
   padding: number;
 }
+
+/** By the creator; also true for the translation of such a line. What stands in brackets there is text, not a sound. */
+export function isTypedCue(cue: Pick<SubtitleCue, 'timing' | 'correctionSource'> | undefined): boolean {
+  return cue?.timing === 'manual-srt' || cue?.correctionSource === 'manual-srt';
+}

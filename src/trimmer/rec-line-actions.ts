@@ -72,7 +72,15 @@ export function typeLine(t: Trimmer, place: Place, text: string): void {
   const line = place.card.cues[place.line];
   if (!line) return;
   const timing = line.words ? 'estimated' : line.timing;
-  const typed = { ...line, text, timing, words: undefined, translationKo: undefined, standIn: undefined };
+  const typed = {
+    ...line,
+    text,
+    timing,
+    correctionSource: 'manual-srt' as const,
+    words: undefined,
+    translationKo: undefined,
+    standIn: undefined,
+  };
   replaceLine(place.card, line, [typed]);
   reportLines(t, place);
 }
