@@ -184,14 +184,18 @@ function takeLines(editor: EditorState, index: number, cues: RecommendationCue[]
   if (!card) return;
   const isClip = isSameSpan(card, p) || isSameSpan(cardClip(card), p);
   const { activate, recStart = card.start, recEnd = card.end, _baseStart, _baseEnd, ...marks } = update;
-  setCardLines(card, cues);
+  // Going to a line makes none of them the creator's, and says nothing new.
+  if (update._cuesEdited) setCardLines(card, cues);
+  else card.cues = structuredClone(cues);
   Object.assign(card, structuredClone(marks), { start: recStart, end: recEnd, duration: tenth(recEnd - recStart) });
   card._baseStart ??= _baseStart;
   card._baseEnd ??= _baseEnd;
   if (activate) workOnCard(editor, index);
 
   if (activate || card.cuts || card._cutsCleared) {
-    const apply = () => editor.applyCard(card, { headline: activate || takesHeadline(editor), commentary: false });
+    // The commentary of the clip stays, unless it was another card's.
+    const commentary = !isClip && activate === true && loneCard(editor) === index;
+    const apply = () => editor.applyCard(card, { headline: activate || takesHeadline(editor), commentary });
     // Typing in the lines of the clip is no trimming; going to another card is.
     if (isClip) apply();
     else trimStep(editor, apply);

@@ -265,6 +265,25 @@ test('typing in a line of a card keeps the commentary that the creator wrote', (
   expect(editor.history.past).toHaveLength(1);
 });
 
+test('going to a line of a card leaves its texts as they are', () => {
+  const lines = [line(31, 35, '선크림은 먼저 발라요'), line(36, 40, '3분을 기다려 주세요')];
+  const texts = { summary: '기획의 요약', reinterpretationNote: '기획이 쓴 해설' };
+  const typed = { reinterpretationNote: '직접 쓴 해설', reinterpretationEdited: true };
+  const editor = openCards({ waveRecommendations: [card(30, 50, texts), card(100, 110, typed)] });
+  const { onUpdateRecCues } = cardCallbacks(editor);
+  onUpdateRecCues(0, lines, { _cuesEdited: false, activate: true });
+  expect(editor.waveRecommendations[0]).toMatchObject({ ...texts, cues: lines, _cuesEdited: false });
+
+  // Also once a line is the creator's.
+  Object.assign(editor.waveRecommendations[0] ?? {}, { _cuesEdited: true });
+  onUpdateRecCues(0, lines, { _cuesEdited: true, activate: true });
+  expect(editor.waveRecommendations[0]?.reinterpretationNote).toBe('기획이 쓴 해설');
+
+  // The clip takes the commentary along with the card.
+  onUpdateRecCues(1, transcript.slice(3), { _cuesEdited: false, activate: true });
+  expect(editor.p).toMatchObject({ start: 100, ...typed });
+});
+
 test('the wishes of a card reach the writer with the card that they are for', () => {
   const editor = openCards({ runAiTitleRecommendation: vi.fn(), runRecommendReinterpretation: vi.fn() });
   const { onUpdateRecCopy } = cardCallbacks(editor);

@@ -55,11 +55,12 @@ export function addLinesAtEdges(p: Project, before: ClipRange, speech: Speech, k
 
 /** Gives a card lines that hold from now on, and the texts that follow from them. Its first lines are kept aside. */
 export function setCardLines(card: Recommendation, lines: readonly SubtitleCue[]): void {
+  const isSameText = textsOf(lines) === textsOf(card.cues);
   card._origCues ??= structuredClone(card.cues);
   card.cues = structuredClone([...lines]);
   card._cuesEdited = true;
   card.summary = cueSummary(card.cues.filter(({ hidden }) => !hidden));
-  if (card.reinterpretationEdited) return;
+  if (card.reinterpretationEdited || isSameText) return;
   card.reinterpretationNote = buildReinterpretationNote({
     cues: card.cues,
     transcript: card.summary,
@@ -69,6 +70,8 @@ export function setCardLines(card: Recommendation, lines: readonly SubtitleCue[]
     customPhrase: card.musicCustomPhrase,
   });
 }
+
+const textsOf = (lines: readonly SubtitleCue[]) => lines.map(({ text }) => text).join('\n');
 
 /**
  * Brings the cards that the clip holds in line with it, so that choosing one again loses nothing. `active` is the one

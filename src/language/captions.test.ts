@@ -1,20 +1,19 @@
 import { expect, test } from 'vitest';
 import type { Project } from '../model/project';
 import type { SubtitleCue } from '../model/transcript';
-import { activeSegmentCopyAtTime, captionVisualAtTime } from './captions';
+import { activeSegmentCopyAtTime, captionAtTime, captionVisualAtTime } from './captions';
 import { shortOf } from './testing';
 
 const line = (text: string, more: Partial<SubtitleCue> = {}): Project => shortOf([{ start: 0, end: 2, text, ...more }]);
-const captionAt = (project: Project, time: number) => captionVisualAtTime(project, time).caption;
 
 test('a cue shows from its start until just before its end', () => {
   const short = shortOf([
     { start: 1, end: 2, text: '하나' },
     { start: 2, end: 3, text: '둘' },
   ]);
-  expect([0.9, 1, 2, 3].map(time => captionAt(short, time))).toEqual(['', '하나', '둘', '']);
-  expect(captionAt({ ...short, hideSubtitles: true }, 1)).toBe('');
-  expect(captionAt({ ...short, autoSubtitles: false, caption: 'A >> B' }, 9)).toBe('A B');
+  expect([0.9, 1, 2, 3].map(time => captionAtTime(short, time))).toEqual(['', '하나', '둘', '']);
+  expect(captionAtTime({ ...short, hideSubtitles: true }, 1)).toBe('');
+  expect(captionAtTime({ ...short, autoSubtitles: false, caption: 'A >> B' }, 9)).toBe('A B');
 });
 
 test.each<[string, Project, string]>([
@@ -27,7 +26,7 @@ test.each<[string, Project, string]>([
   ['a step that the creator typed stays', line('[1단계] 물 붓기 [박수]', { timing: 'manual-srt' }), '[1단계] 물 붓기'],
   ['a hidden cue shows nothing', line('비밀', { hidden: true }), ''],
 ])('%s', (_, short, caption) => {
-  expect(captionAt(short, 1)).toBe(caption);
+  expect(captionAtTime(short, 1)).toBe(caption);
 });
 
 test('the spoken word is marked, by its own time or by its share of the letters', () => {

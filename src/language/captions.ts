@@ -24,21 +24,42 @@ export type CaptionVisual = Project &
 /** Takes the stored project, not its translated copy. Cheap enough for every frame. `time` in seconds of the source. */
 export function captionVisualAtTime(project: Project, time: number): CaptionVisual {
   const shown = displayTextProject(project);
-  const cue = shown.autoSubtitles ? activeCue(shown.subtitleCues, time) : undefined;
-  const isHidden = shown.hideSubtitles || cue?.hidden;
-  const original = isHidden ? '' : originalLine(shown, cue);
-  const translation = isHidden ? '' : translatedLine(shown, cue, time);
-  const captionTranslation = translation === original ? '' : translation;
-  const marksSpokenWord = shown.captionEmphasis === 'spoken' && original;
+  const { original, translated } = captionPartsAtTime(shown, time);
+  const cue = shown.captionEmphasis === 'spoken' && original ? cueAt(shown, time) : undefined;
   return {
     ...shown,
     ...segmentTexts(activeSegmentCopyAtTime(shown, time)),
-    caption: [original, captionTranslation].filter(Boolean).join('\n'),
+    caption: joinedCaption({ original, translated }),
     captionOriginal: original,
-    captionTranslation,
-    captionActiveRange: cue && marksSpokenWord ? spokenRange(cue, original, time) : null,
+    captionTranslation: translated,
+    captionActiveRange: cue ? spokenRange(cue, original, time) : null,
   };
 }
+
+export interface CaptionParts {
+  original: string;
+  /** Empty when there is none, or when it says the same. */
+  translated: string;
+}
+
+/** The line that shows. Takes a project in its output language. */
+export function captionPartsAtTime(shown: Project & DisplayProjection, time: number): CaptionParts {
+  const cue = cueAt(shown, time);
+  if (shown.hideSubtitles || cue?.hidden) return { original: '', translated: '' };
+  const original = originalLine(shown, cue);
+  const translated = translatedLine(shown, cue, time);
+  return { original, translated: translated === original ? '' : translated };
+}
+
+/** Only the text of the caption, as `captionVisualAtTime` has it. */
+export function captionAtTime(project: Project, time: number): string {
+  return joinedCaption(captionPartsAtTime(displayTextProject(project), time));
+}
+
+const joinedCaption = ({ original, translated }: CaptionParts) => [original, translated].filter(Boolean).join('\n');
+
+const cueAt = ({ autoSubtitles, subtitleCues }: Project, time: number) =>
+  autoSubtitles ? activeCue(subtitleCues, time) : undefined;
 
 function activeCue<Cue extends SubtitleCue>(cues: readonly Cue[] | undefined, time: number): Cue | undefined {
   return cues?.find(cue => cue.start <= time && time < cue.end);

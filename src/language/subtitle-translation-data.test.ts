@@ -17,6 +17,8 @@ test.each<[TranslationTarget, string, string]>([
   // Nothing is forbidden here, and no internet cafe is meant.
   ['ko', 'Never seen before', '처음 보는 장면'],
   ['ko', "Don't you love it?", '정말 좋지 않나요?'],
+  ['ko', "Don't worry", '걱정 마세요'],
+  ['ja', "Don't forget to subscribe", 'チャンネル登録をお忘れなく'],
   ['en', '끝까지 마라톤', 'Marathon to the end'],
   ['en', '밥까지 말아 먹기', 'Even adding rice'],
   ['en', 'PC 방송 장비', 'PC streaming gear'],

@@ -24,9 +24,9 @@ const forbids = new RegExp(
 );
 
 const prohibitions: Readonly<Record<TranslationTarget, RegExp>> = {
-  ko: /지\s*[마말]|금지|면\s*안|안\s*됩니다/,
-  en: /do\s+not|don't|must\s+not|never|forbidden|prohibited/i,
-  ja: /ないで|てはいけ|禁止|するな|与えるな|やるな|しないこと/,
+  ko: /지\s*[마말]|금지|면\s*안|안\s*됩니다|(?:^|\s)마(?:세요|십시오)/,
+  en: /do\s+not|don't|must\s+not|never|forbidden|prohibited|no worries|no need/i,
+  ja: /ないで|てはいけ|禁止|するな|与えるな|やるな|しないこと|(?:忘れ|心配)なく/,
 };
 
 /** A translation of "don't" still forbids. */

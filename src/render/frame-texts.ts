@@ -105,7 +105,7 @@ function shiftInBand({ height, view, settings }: Scene, band: number, block: num
 }
 
 function drawPlainLines(scene: Scene, channel: string): number {
-  const { surface, width, height, design, layout, settings, view, note } = scene;
+  const { surface, width, height, design, layout, settings, note } = scene;
   const { size, lineHeight, top, room } = captionMeasures(scene, channel);
   const most = Math.max(0.06 * height, room - width * (note ? 0.018 : 0.035));
   const fitted = captionRows(scene, {
@@ -125,8 +125,15 @@ function drawPlainLines(scene: Scene, channel: string): number {
   surface.textAlign = design.captionAlign;
   surface.fillStyle = settings.captionColor ?? layout.foreground;
   const x = width * (design.captionAlign === 'center' ? 0.5 : SIDE_MARGIN);
-  drawCaptionLines(surface, fitted.rows, x, y, fitted.lineHeight, view);
+  drawCaptionLines(surface, fitted.rows, x, y, fitted.lineHeight, legibleOnGround(scene));
   return y + block;
+}
+
+/** The template's colour for emphasised words suits its own background: on a card or a bar they could vanish. */
+function legibleOnGround({ view, layout, settings }: Scene): FrameView {
+  const hasGround = settings.captionBgStyle && settings.captionBgStyle !== 'outline';
+  if (!hasGround || view.captionEmphasisColor !== layout.emphasisColor) return view;
+  return { ...view, captionEmphasisColor: undefined };
 }
 
 /** A speech bubble with the name of who is commenting. */

@@ -78,6 +78,16 @@ test('a caption that fits two rows keeps its words when even rows would need thr
   expect(rows.map(({ text }) => text).join(' ')).toBe(caption);
 });
 
+test('emphasised words stay legible on a ground that the template did not choose', () => {
+  const emphasis = { caption: '말하는 단어', captionEmphasis: 'keywords', captionKeywords: '단어' } as const;
+  const colourOn = (captionBgStyle?: 'card-light', captionEmphasisColor?: string) =>
+    frame({ style: 'layout-highlight', ...emphasis, captionEmphasisColor, textStyle: { captionBgStyle } }).at(-1)
+      ?.colour;
+  expect([colourOn(), colourOn('card-light'), colourOn('card-light', '#2458d3')]).toEqual([
+    ...['#ffe08a', '#ff785e', '#2458d3'],
+  ]);
+});
+
 test('commentary can be switched off, and a blank one is none', () => {
   const notes = (view: FrameView) => frame({ style: 'layout-dark', ...view }).filter(({ text }) => text === '해설');
   expect(notes({ reinterpretationNote: ' 해설 ' })).toHaveLength(1);

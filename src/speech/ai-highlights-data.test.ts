@@ -2,7 +2,9 @@ import { afterEach, expect, test, vi } from 'vitest';
 import type { TranscriptSegment } from '../model/transcript';
 import {
   buildHighlightCandidates,
+  normalizeTranscript,
   normalizeWordTranscript,
+  parseHighlightSelection,
   type RecognitionChunk,
   sourceSentences,
   spreadEvenly,
@@ -120,4 +122,32 @@ test('entries are taken at even distances', () => {
   const numbers = Array.from({ length: 25 }, (_, index) => index);
   expect(spreadEvenly(numbers, 10)).toEqual([0, 3, 5, 8, 11, 13, 16, 19, 21, 24]);
   expect(spreadEvenly(numbers, 25)).toEqual(numbers);
+});
+
+test('phrases with times of their own become segments', () => {
+  const chunks: RecognitionChunk[] = [
+    { timestamp: [4, null], text: '>> 셋' },
+    { timestamp: [-3, 1], text: '하나' },
+    { timestamp: [2, 2], text: '둘' },
+  ];
+  expect(normalizeTranscript(chunks, 9, 2)).toEqual([
+    { start: 0, end: 3, text: '하나' },
+    { start: 6, end: 9, text: '셋' },
+  ]);
+});
+
+test('a reply names candidates by number, and only the last list counts', () => {
+  const spans = [
+    [0, 30],
+    [10, 40],
+    [50, 80],
+    [90, 120],
+  ];
+  const candidates = spans.map(([start = 0, end = 0], index) => ({ id: index + 1, start, end, text: '', cues: [] }));
+  const picked = (reply: string, count = 3) =>
+    parseHighlightSelection(reply, candidates, count).map(({ start }) => start);
+  expect(picked('<think>[4]</think> 먼저 [1, 2] 아니, [3, 9, 3, 2, 1, 4] ["끝"]')).toEqual([10, 50, 90]);
+  expect(picked('[4, 3]', 1)).toEqual([90]);
+  expect(() => picked('없어요 []')).toThrow('원본 대본과 일치하는');
+  expect(() => picked('[1.5] <think>[1]</think>')).toThrow('AI 추천을 해석하지');
 });

@@ -2,6 +2,7 @@ import { EMPHASIS_COLOR } from '../model/look';
 import type { PlanCandidate } from '../model/planning';
 import type { SubtitleCue, TranscriptSegment, TranscriptWord } from '../model/transcript';
 import { stripSpeakerArrows } from '../shared/text';
+import { overlapsMostly } from './semantic-highlights';
 
 // Speech as timed text: groups of words, subtitle lines, sentences, and windows that could become a short.
 
@@ -67,6 +68,22 @@ export function normalizeWordTranscript(
     .map(word => ({ ...word, end: Math.min(duration, Math.max(word.end, word.start + SHORTEST_WORD)) }))
     .sort((a, b) => a.start - b.start);
   return groupWords(words, { characters: 80, seconds: 6, splitSentences: true });
+}
+
+/** The same for a recogniser that only times whole phrases. */
+export function normalizeTranscript(
+  chunks: RecognitionChunk[] | undefined,
+  duration: number,
+  offset = 0,
+): TranscriptSegment[] {
+  return (chunks ?? [])
+    .map(({ timestamp: [start, end], text }) => ({
+      start: Math.max(0, start + offset),
+      end: end === null ? duration : Math.min(duration, end + offset),
+      text: stripSpeakerArrows(text),
+    }))
+    .filter(({ start, end, text }) => Number.isFinite(start) && end > start && text)
+    .sort((a, b) => a.start - b.start);
 }
 
 /** The lines of a short's subtitles. Without word times, the lines of a segment share its time equally. */
@@ -146,4 +163,36 @@ export function spreadEvenly<Entry>(list: Entry[], count: number): Entry[] {
   const step = (list.length - 1) / (count - 1);
   const kept = new Set(Array.from({ length: count }, (_, index) => Math.round(index * step)));
   return list.filter((_, index) => kept.has(index));
+}
+
+/**
+ * The candidates that a model names by number at the end of its reply: at most `count`, by start, none of which lies
+ * mostly in another. Fails with a sentence when there are none.
+ */
+export function parseHighlightSelection(
+  reply: unknown,
+  candidates: readonly PlanCandidate[],
+  count: number,
+): PlanCandidate[] {
+  const answer = String(reply ?? '').replace(/<think>[\s\S]*?<\/think>/g, '');
+  const numbers = [...answer.matchAll(/\[[^[\]]*\]/g)].flatMap(([list]) => integersOf(list)).at(-1);
+  if (!numbers) throw new Error('AI 추천을 해석하지 못했어요. 다시 분석하거나 구간을 직접 선택해주세요.');
+  const picked: PlanCandidate[] = [];
+  for (const number of numbers) {
+    const candidate = candidates.find(({ id }) => id === number);
+    const isFree = candidate && !picked.some(other => other === candidate || overlapsMostly(other, candidate));
+    if (isFree && picked.length < count) picked.push(candidate);
+  }
+  if (!picked.length) throw new Error('원본 대본과 일치하는 추천 구간이 없어요. 다시 분석해주세요.');
+  return picked.sort((a, b) => a.start - b.start);
+}
+
+/** The list in an array of its own, or nothing when it holds anything else. */
+function integersOf(list: string): number[][] {
+  try {
+    const numbers: unknown = JSON.parse(list);
+    return Array.isArray(numbers) && numbers.every(Number.isInteger) ? [numbers] : [];
+  } catch {
+    return [];
+  }
 }

@@ -103,6 +103,8 @@ test('a card that is too long gives way at the other end', () => {
     { start: 70, end: 71 },
   ];
   expect(trimOppositeEdgeForLimit(tail, 'prev')).toMatchObject({ cuts: [{ start: 0, end: 59.8 }] });
+  // A source that ends between two tenths.
+  expect(trimOppositeEdgeForLimit([{ start: 5, end: 68.97 }], 'next')).toMatchObject({ start: 9.1, end: 68.97 });
 });
 
 test('with a line goes the pause beside it, never the voice of the next one', () => {

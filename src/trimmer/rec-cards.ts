@@ -172,10 +172,13 @@ export function adjacentCueForRec(
   return cue && { cue: { ...cue }, partial: false, start: cue.start, end: start };
 }
 
-/** Segments that play `maxKept` seconds at most: what is too much goes at the edge opposite to `side`. */
+/**
+ * Segments that play `maxKept` seconds at most: what is too much goes at the edge opposite to `side`. None ends later than
+ * before, because it may end with the source.
+ */
 export function trimOppositeEdgeForLimit(segments: readonly KeptSegment[], side: Side, maxKept = 59.9) {
   const cuts = segments
-    .map(({ start, end }) => ({ start: tenth(start), end: tenth(end) }))
+    .map(({ start, end }) => ({ start: tenth(start), end: Math.min(end, tenth(end)) }))
     .filter(({ start, end }) => end - start >= SHORTEST_SECONDS)
     .sort((a, b) => a.start - b.start);
   const total = totalSeconds(cuts);
