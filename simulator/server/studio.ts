@@ -33,6 +33,8 @@ export interface StudioServer {
 
 interface Job {
   asked: number;
+  /** While it is at work. */
+  phase: string;
   result: Record<string, unknown>;
 }
 
@@ -50,8 +52,10 @@ export function studioServer({ routingPolicy }: { routingPolicy?: string } = {})
       const requestId = String(request.requestId);
       started.push({ path, body: request });
       // A job that is sent again while it runs is the same job.
-      if (!jobs.has(requestId))
-        jobs.set(requestId, { asked: 0, result: { ...(await work(body as never)), requestId } });
+      if (!jobs.has(requestId)) {
+        const phase = path === 'dub' ? 'synthesizing' : 'selecting';
+        jobs.set(requestId, { asked: 0, phase, result: { ...(await work(body as never)), requestId } });
+      }
       if (headers.prefer === 'respond-async') return { body: { accepted: true, requestId, phase: 'queued' } };
       return { body: end(requestId) };
     };
@@ -90,7 +94,7 @@ export function studioServer({ routingPolicy }: { routingPolicy?: string } = {})
         return { body: { ...state, ...faults.error } };
       }
       if (job.asked === 1) return { body: { ...state, phase: 'queued', queuePosition: 1 } };
-      if (faults.stuck || job.asked === 2) return { body: { ...state, phase: 'selecting' } };
+      if (faults.stuck || job.asked === 2) return { body: { ...state, phase: job.phase } };
       return { body: { ...state, ...resultOf(end(requestId), faults.reply) } };
     },
   };

@@ -100,15 +100,16 @@ test('an imported track plays until it is deleted, and what is no music gets its
   const mp3 = await (await fetch(new URL('./bgm-tone.mp3', import.meta.url))).blob();
   const { id, name } = await saveCustomBgm(mp3, '노래.final.mp3');
   expect(name).toBe('노래.final');
-  const broken = await saveCustomBgm(new Blob(['no music']), '.mp3');
+  const nameless = await saveCustomBgm(mp3, '.mp3');
   expect((await listCustomBgm()).map(track => track.name)).toEqual(expect.arrayContaining(['노래.final', '내 음악']));
   expect(await listCustomBgm(1)).toHaveLength(1);
 
   const player = createBgmPreviewPlayer();
   expect(await player.play(custom(id))).toBe(true);
-  await expect(player.play(custom(broken.id))).rejects.toThrow('이 음악 파일 형식을 읽지 못했어요.');
+  vi.spyOn(BaseAudioContext.prototype, 'decodeAudioData').mockRejectedValueOnce(new Error('EncodingError'));
+  await expect(player.play(custom(nameless.id))).rejects.toThrow('이 음악 파일 형식을 읽지 못했어요.');
   expect([player.isPlaying, sounding.size]).toEqual([false, 0]);
-  expect([await deleteCustomBgm(id), await deleteCustomBgm(broken.id), await deleteCustomBgm('')]).toEqual([
+  expect([await deleteCustomBgm(id), await deleteCustomBgm(nameless.id), await deleteCustomBgm('')]).toEqual([
     true,
     true,
     false,
@@ -116,6 +117,10 @@ test('an imported track plays until it is deleted, and what is no music gets its
   await expect(player.play(custom(id))).rejects.toThrow('선택한 내 음악 파일을 찾지 못했어요.');
   player.dispose();
 
+  await expect(saveCustomBgm(new Blob(['no music']), 'broken.mp3')).rejects.toThrow(
+    '이 음악 파일 형식을 읽지 못했어요.',
+  );
+  expect(await listCustomBgm()).toEqual([]);
   await expect(saveCustomBgm(new Blob([]))).rejects.toThrow('음악 파일을 선택해주세요.');
   await expect(saveCustomBgm(new Blob([new Uint8Array(50 * 1024 ** 2 + 1)]))).rejects.toThrow('50MB 이하');
 });

@@ -1,7 +1,7 @@
 import type { BgmSettings } from '../model/sound';
 import type { BgmController, BgmOutputs } from '../render/recording-sound';
 import { normalizeBgm } from './bgm-data';
-import { loadCustomBgm } from './bgm-store';
+import { decodeMusic, loadCustomBgm, UNREADABLE_MUSIC } from './bgm-store';
 import { synthesizePresetBuffer } from './bgm-synth';
 
 async function loadBgmBuffer(
@@ -13,15 +13,11 @@ async function loadBgmBuffer(
 }
 
 async function decodeCustomBgm(graph: BaseAudioContext, id: string | undefined): Promise<AudioBuffer> {
-  const unreadable = () => {
-    throw new Error('이 음악 파일 형식을 읽지 못했어요. MP3·M4A·WAV 파일을 선택해주세요.');
-  };
-  const track = await loadCustomBgm(id).catch(unreadable);
+  const track = await loadCustomBgm(id).catch(() => {
+    throw new Error(UNREADABLE_MUSIC);
+  });
   if (!track?.blob?.size) throw new Error('선택한 내 음악 파일을 찾지 못했어요. 음악 파일을 다시 선택해주세요.');
-  return track.blob
-    .arrayBuffer()
-    .then(bytes => graph.decodeAudioData(bytes))
-    .catch(unreadable);
+  return decodeMusic(graph, track.blob);
 }
 
 const QUIETEST = 0.02;

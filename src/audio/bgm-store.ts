@@ -17,11 +17,27 @@ const openTracks = onDeviceDatabase<BgmSchema>('kovimbra-bgm', 1, database => {
 
 const MAX_BGM_BYTES = 50 * 1024 ** 2;
 
-/** `name`: of the file. Fails with a sentence for an empty file, one above 50 MB, and a device without a database. */
+export const UNREADABLE_MUSIC = '이 음악 파일 형식을 읽지 못했어요. MP3·M4A·WAV 파일을 선택해주세요.';
+
+/** Fails with a sentence when the file holds no sound that this device can read. */
+export async function decodeMusic(graph: BaseAudioContext, file: Blob): Promise<AudioBuffer> {
+  try {
+    return await graph.decodeAudioData(await file.arrayBuffer());
+  } catch {
+    throw new Error(UNREADABLE_MUSIC);
+  }
+}
+
+/**
+ * `name`: of the file. Fails with a sentence for an empty file, one above 50 MB, one without music, and a device without a
+ * database.
+ */
 export async function saveCustomBgm(file: Blob, name = ''): Promise<{ id: string; name: string }> {
   if (!file.size) throw new Error('음악 파일을 선택해주세요.');
   if (file.size > MAX_BGM_BYTES) throw new Error('음악 파일은 50MB 이하로 선택해주세요.');
   if (!('indexedDB' in globalThis)) throw new Error('이 환경에서는 음악을 저장할 수 없어요.');
+  // A low rate spares memory: nobody hears this.
+  await decodeMusic(new OfflineAudioContext(1, 1, 8000), file);
   const track: CustomBgmTrack = {
     id: `bgm-${crypto.randomUUID()}`,
     name: cutText(withoutExtension(name).trim(), LONGEST_BGM_NAME) || UNNAMED_BGM,

@@ -1,6 +1,8 @@
+import { Capacitor } from '@capacitor/core';
 import { beforeEach, expect, test, vi } from 'vitest';
 import type { RankingCopyScene } from '../model/planning';
 import type { Recommendation } from '../model/recommendation';
+import { recommendCommentaryWithOnDevice } from '../planning/ondevice-headline';
 import { recommendRankingCopyWithServer } from '../planning/studio-client';
 import { testCard } from '../trimmer/testing';
 import { aiCopy } from './ai-copy';
@@ -11,7 +13,12 @@ import type { CopyTargetId, EditorState } from './state';
 import { testEditor } from './testing';
 
 vi.mock('../planning/studio-client', () => ({ recommendRankingCopyWithServer: vi.fn() }));
+vi.mock('../planning/ondevice-headline', async original => ({
+  ...(await original<typeof import('../planning/ondevice-headline')>()),
+  recommendCommentaryWithOnDevice: vi.fn(),
+}));
 const server = vi.mocked(recommendRankingCopyWithServer);
+const phoneModel = vi.mocked(recommendCommentaryWithOnDevice);
 
 const scene = (title: string, description = '비 오는 날 우산 고르는 법을 알려드려요'): RankingCopyScene[] => [
   { rank: 1, title, description },
@@ -95,6 +102,20 @@ test('without a server the rule writes, and nobody hears of it', async () => {
   });
   expect(editor.waveRecommendations[0]?.reinterpretationNote).toContain('우산');
   expect(editor.context.toast).toHaveBeenLastCalledWith('추천 1 하단 해설을 추천문구로 바꿨어요.');
+});
+
+test('where the phone’s model repeats itself, the rule writes another text', async () => {
+  const native = vi.spyOn(Capacitor, 'isNativePlatform').mockReturnValue(true);
+  const repeated = '비 오는 날 우산 고르는 법을 알려드려요';
+  phoneModel.mockResolvedValue(repeated);
+  const editor = open();
+  const notes: (string | undefined)[] = [];
+  for (let times = 0; times < 2; times += 1) {
+    await editor.runRecommendReinterpretation({ targetRecIndex: 0 });
+    notes.push(editor.waveRecommendations[0]?.reinterpretationNote);
+  }
+  native.mockRestore();
+  expect(notes).toEqual([repeated, expect.stringContaining('살이 여덟 개')]);
 });
 
 test('a text for a card that is gone lands on no other one', async () => {

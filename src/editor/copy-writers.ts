@@ -99,9 +99,11 @@ export async function writeCopy(
 ): Promise<WrittenCopy> {
   const writer = writers[field];
   if (editor.waveRecKind !== 'music') {
-    if (isNative()) return { text: await writer.onDevice(editor, request) };
-    const written = await askServer(editor, writer, request).catch(() => undefined);
-    if (written) return written;
+    const written = isNative()
+      ? { text: await writer.onDevice(editor, request) }
+      : await askServer(editor, writer, request).catch(() => undefined);
+    // A model can repeat itself however it is asked.
+    if (written && written.text !== request.previous) return written;
   }
   return { text: writer.byRule(editor, request) };
 }
@@ -121,5 +123,5 @@ async function askServer(
   const { signal } = editor.abort;
   const [scene] = await recommendRankingCopyWithServer([row], request.language, { signal });
   const text = scene && (await writer.fromScene(scene, request));
-  return text && text !== request.previous ? { text, description: scene.description } : undefined;
+  return text ? { text, description: scene.description } : undefined;
 }

@@ -80,9 +80,9 @@ async function newCommentary({ p, abort }: EditorState): Promise<string> {
     const { recommendCommentaryWithOnDevice } = await import('../planning/ondevice-headline');
     const language = outputLanguage === 'original' ? 'ko' : outputLanguage;
     const { signal } = abort;
-    // A phone without the model still gets its line.
+    // A phone without the model still gets its line, and so does one whose model repeats itself.
     const note = await recommendCommentaryWithOnDevice({ ...wish, sourceText }, language, { signal }).catch(() => '');
-    if (note) return note;
+    if (note && note !== wish.previousNote) return note;
   }
   return (
     buildReinterpretationNote({ ...wish, transcript: sourceText, title }) || '핵심 포인트 요약 · 자체 편집 해설 버전'

@@ -144,8 +144,11 @@ test('topics, scenes of a ranking and voices', async () => {
   expect((await soon(recommendRankingCopyWithServer(rows, 'en'))).map(({ rank }) => rank)).toEqual([3, 1]);
 
   const cuts = [{ start: 3, end: 5, texts: ['안녕하세요.'] }];
-  const voice = dubWithServer({ language: 'ko', speaker: 'Sohee', profile: 'custom-voice-cpu-bf16-v1', cuts }, {});
+  const onProgress = vi.fn();
+  const request = { language: 'ko', speaker: 'Sohee', profile: 'custom-voice-cpu-bf16-v1', cuts } as const;
+  const voice = dubWithServer(request, { onProgress });
   expect(await soon(voice)).toMatchObject({ speaker: 'Sohee', duration: 2, cues: [{ text: '안녕하세요.', start: 3 }] });
+  expect(onProgress.mock.lastCall?.[0]).toMatchObject({ phase: 'synthesizing' });
 });
 
 test('what is no address of a server is refused before anything is sent', async () => {
