@@ -6,7 +6,7 @@ import type { EditorOutput } from '../model/editor-output';
 import type { Project } from '../model/project';
 import type { ClipRange, KeptSegment } from '../model/ranges';
 import { beforeEnd } from '../render/lifetime';
-import { playedSeconds, type Take } from '../render/recording';
+import { type Take, takePosition } from '../render/recording';
 import { canRecord } from '../render/recording-recipe';
 import { seekPlayer } from '../render/source-player';
 import { ensureTextFonts } from '../render/text-settings';
@@ -196,7 +196,7 @@ async function makeOutput(
   });
   await beforeEnd(life, ensureTextFonts(shown));
   editor.bgmPreview.stop();
-  const heard = { player: video, voice, project, position: () => playedSeconds(take) };
+  const heard = { player: video, voice, project, position: () => takePosition(take) };
   const sound = await beforeEnd(life, createExportSound(heard, graph, life));
   const recording = await recordStage(take, sound, run, fraction => paintProgress(editor, fraction));
 

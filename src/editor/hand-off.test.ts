@@ -1,4 +1,5 @@
 import { expect, test, vi } from 'vitest';
+import { captionPreset } from '../model/caption-presets';
 import type { EditingFields, KeptSegment, ManualSelection } from '../model/ranges';
 import type { Recommendation } from '../model/recommendation';
 import type { Editable, EditorContext, ManualClipsJob } from './context';
@@ -107,6 +108,18 @@ test('without a batch maker the editor makes a single short itself, and says so 
   expect(editor.activeManualIndex).toBe(-1);
   expect(editor.exportVideo).toHaveBeenCalledOnce();
   expect(editor.close).not.toHaveBeenCalled();
+});
+
+test('a short made here from cards without headlines keeps following its template', async () => {
+  const cards = [card(5, 9, { headline: '' }), card(20, 30, { headline: '둘째' })] as Recommendation[];
+  const { editor } = leaving({ waveRecommendations: cards }, { onManualBatch: undefined });
+  const sample = captionPreset(editor.p.style).headline;
+  vi.mocked(editor.buildSegmentCopyList).mockReturnValue(
+    [sample, '둘째'].map((headline, recIndex) => ({ recIndex, label: '', start: 0, end: 1, headline })) as never,
+  );
+  await editor.runRecommendedGeneration([0, 1], { combine: true });
+  expect(editor.p.headline).toBe('');
+  expect(editor.p.segmentCopy?.map(({ headline }) => headline)).toEqual(['', '둘째']);
 });
 
 test('the batch maker gets the source, and nothing when the editor stays open', async () => {

@@ -266,8 +266,15 @@ async function handOver(editor: EditorState, clips: EditingFields[]): Promise<vo
 
 /** The clip becomes the project, which one step of undo takes back, and the editor records it. */
 async function makeHere(editor: EditorState, clip: EditingFields): Promise<void> {
+  // Clips carry the sample text of their template. In a project it would outlive the template; a blank shows it too.
+  const sample = captionPreset(clip.style).headline;
+  const own = (headline = '') => (headline === sample ? '' : headline);
   trimStep(editor, () => {
-    Object.assign(editor.p, fieldsOfRange(clip), { manualSelectionId: undefined });
+    Object.assign(editor.p, fieldsOfRange(clip), {
+      manualSelectionId: undefined,
+      headline: own(clip.headline),
+      segmentCopy: clip.segmentCopy?.map(entry => ({ ...entry, headline: own(entry.headline) })),
+    });
     editor.activeManualIndex = -1;
   });
   editor.renderControls();

@@ -64,6 +64,12 @@ test('music takes the place of the sound, except while a line is played', () => 
   editor.syncStageAudio();
   expect(video.muted).toBe(true);
   expect(editor.bgmPreview.play).toHaveBeenLastCalledWith(editor.p.bgm, 3);
+  editor.p.cuts = [
+    { start: 2, end: 3 },
+    { start: 4.5, end: 9 },
+  ];
+  editor.syncStageAudio();
+  expect(editor.bgmPreview.play).toHaveBeenLastCalledWith(editor.p.bgm, 1.5);
 
   editor.singleCuePlay = { key: 'a', start: 5, end: 6, text: '' };
   editor.syncStageAudio();

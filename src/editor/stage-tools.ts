@@ -3,6 +3,7 @@ import { bgmControlsMarkup } from '../audio/bgm-ui';
 import { isAbort } from '../shared/abort';
 import { html, setMarkup } from '../shared/html';
 import { patchMarkup } from '../shared/patch';
+import { playedSeconds } from '../timeline/kept-time';
 import { isAtWork } from './at-work';
 import { shownProject, startOfPlayback } from './stage-data';
 import { renderScaleTool, scaleClicks, scaleSlider } from './stage-scale';
@@ -85,8 +86,8 @@ function syncStageAudio(editor: EditorState): void {
   }
   if (music && !stageMuted && !video.paused) {
     editor.bgmStagePlaying = true;
-    // Without its music the stage plays on.
-    bgmPreview.play(project.bgm, Math.max(0, video.currentTime - project.start)).catch(() => undefined);
+    // The music runs through the cuts, as in the file. Without it the stage plays on.
+    bgmPreview.play(project.bgm, playedSeconds(project, video.currentTime)).catch(() => undefined);
   } else if (editor.bgmStagePlaying) {
     editor.bgmStagePlaying = false;
     bgmPreview.stop();

@@ -1,6 +1,7 @@
 import type { Project } from '../model/project';
 import type { ClockMode } from '../model/ranges';
 import { formatDuration } from '../shared/durations';
+import { playedSeconds } from '../timeline/kept-time';
 import type { FrameView } from './picture';
 import { LABEL_FAMILY, segmentLevelLabel } from './segment-levels';
 import { inOwnState, rectanglePath, type Surface } from './surface';
@@ -9,18 +10,6 @@ export function resolveClockMode(project: Partial<Pick<Project, 'clockMode' | 's
   const { clockMode, showCenterClock } = project;
   if (clockMode === 'between' || clockMode === 'center' || clockMode === 'none') return clockMode;
   return showCenterClock ? 'center' : 'none';
-}
-
-/** Seconds that the short has played at `time` of the source; what is cut out doesn't count. */
-function playedSeconds({ cuts, start }: FrameView, time: number): number {
-  if (!cuts?.length) return Math.max(0, time - (Number(start) || 0));
-  let played = 0;
-  for (const cut of cuts) {
-    if (time <= cut.start) break;
-    played += Math.max(0, Math.min(time, cut.end) - cut.start);
-    if (time < cut.end) break;
-  }
-  return played;
 }
 
 /** Sizes in pixels of a frame that is 720 wide. */

@@ -59,7 +59,7 @@ const cardsBefore = ({ project, cuts, cut }: Take): number => cuts.indexOf(cut) 
 const secondsBefore = (take: Take): number => keptBefore(take) + cardsBefore(take);
 
 /** Seconds of the source that the short has played: its cards don't count. */
-export function playedSeconds(take: Take): number {
+export function takePosition(take: Take): number {
   const { player, cut } = take;
   return keptBefore(take) + clamp(player.currentTime - cut.start, 0, cut.end - cut.start);
 }
@@ -89,7 +89,7 @@ export async function recordTake(
   const total = totalSeconds(cuts) + (cuts.length - 1) * cardSeconds(take.project);
   const patience = setTimeout(wishes.onStall, 1000 * (total + 3 * cuts.length + wishes.spareTime));
   atEnd(life.signal, () => clearTimeout(patience));
-  const position = () => playedSeconds(take) + cardsBefore(take);
+  const position = () => takePosition(take) + cardsBefore(take);
   const reel = createReel(player, file, mix, position, life.signal);
   let reported = 0;
   const onFrame = () => {

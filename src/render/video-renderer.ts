@@ -5,7 +5,7 @@ import type { KeptSegment } from '../model/ranges';
 import { abortError } from '../shared/abort';
 import { keptSegments, segmentsInside } from '../timeline/kept-time';
 import { beforeEnd } from './lifetime';
-import { playedSeconds, recordTake, type Take } from './recording';
+import { recordTake, type Take, takePosition } from './recording';
 import { createRecordingMix, openOwnDesk } from './recording-mix';
 import { canRecord, recordingPoster } from './recording-recipe';
 import type { RecordingSound } from './recording-sound';
@@ -48,7 +48,7 @@ export async function renderVideo(
     const voice = await beforeEnd(life.signal, sound.loadDubbing(project));
     const take = await openTake(source, uprightProject(sound.dubbingProject(project, voice)), life);
     const { player } = take;
-    const heard = { player, sound, voice, project, position: () => playedSeconds(take) };
+    const heard = { player, sound, voice, project, position: () => takePosition(take) };
     const desk = openOwnDesk(player, life.signal);
     const mix = await beforeEnd(life.signal, createRecordingMix(heard, desk, life.signal));
     const { file, seconds, isCutShort, canvas } = await recordTake(take, mix, life, {

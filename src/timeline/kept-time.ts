@@ -11,6 +11,12 @@ export function keptSeconds(clip: ClipRange): number {
   return keptSegments(clip).reduce((sum, { start, end }) => sum + Math.max(0, end - start), 0);
 }
 
+/** Seconds that the short has played at `time` of the source: what is cut out doesn't count. */
+export function playedSeconds({ start, cuts }: Pick<Partial<ClipRange>, 'start' | 'cuts'>, time: number): number {
+  if (!cuts?.length) return Math.max(0, time - (start || 0));
+  return cuts.reduce((played, cut) => played + Math.max(0, Math.min(time, cut.end) - cut.start), 0);
+}
+
 export const totalSeconds = (clips: readonly ClipRange[]): number =>
   clips.reduce((sum, clip) => sum + keptSeconds(clip), 0);
 
