@@ -8,7 +8,7 @@ const WORKER = 'sw.js';
 const FILE_LIST = 'vendor/precache.json';
 
 /** Speech models and their runtime come when they are first used; dot files are not served. */
-const leftOut = /(^|\/)(\.|models\/|onnx\/)|\.map$/;
+const leftOut = /(^|\/)(\.|models\/|onnx\/|assets\/ai-worker-)|\.map$/;
 
 /** Adds the worker that lets the studio open without a network, and the list of files that it keeps. */
 export function offlinePlugin(): Plugin {

@@ -8,7 +8,30 @@ import { clamp } from '../timeline/times';
 import { normalizeMusicClimaxConfig } from '../trimmer/waveform-recommendations';
 import type { Editable, EditorContext, EditorTab } from './context';
 import { EDITOR_TABS } from './markup';
-import type { CopyTargetId, Recommending, Trimming } from './state';
+import type { CopyTargetId, EditorState, Recommending, Trimming } from './state';
+
+/** Every editor begins with nothing under way. */
+export const idleState = () =>
+  ({
+    jumpedFromExportResult: false,
+    kbTimers: [],
+    closing: false,
+    playbackScope: 'selection',
+    cutJumpTarget: -1,
+    cutJumpAt: 0,
+    stageMuted: false,
+    bgmStagePlaying: false,
+    customBgmList: [],
+    bgmCategory: 'all',
+    blurItemOpen: true,
+    exporting: false,
+    recoveryDismissed: false,
+    analyzing: false,
+    captionStatus: '',
+    subtitleTranslating: false,
+    subtitleStatus: '',
+    hadPriorEdits: false,
+  }) satisfies Partial<EditorState>;
 
 /** The working copy. Cards that were made for another kind or another length of song part don't come along. */
 export function openedProject(project: Editable, context: EditorContext): Editable {

@@ -13,7 +13,7 @@ import { hearKeyboard } from './keyboard';
 import { editorMarkup } from './markup';
 import { BGM_COLLAPSED_KEY } from './music-picker';
 import { latestEditorOutput } from './outputs';
-import { openedProject, openedRanges, openedRecommending, openedTab } from './session-data';
+import { idleState, openedProject, openedRanges, openedRecommending, openedTab } from './session-data';
 import { releaseEditor, storeUnasked } from './session-end';
 import { mountStage } from './stage-mount';
 import { mountStageTools } from './stage-tools';
@@ -74,6 +74,7 @@ function newEditor(project: Editable, context: EditorContext, dialog: HTMLDialog
   const headingContext = document.createElement('canvas').getContext('2d');
   if (!headingContext) throw new Error('이 브라우저에서는 편집기를 열 수 없어요.');
   return assembleEditor({
+    ...idleState(),
     context,
     openEditor,
     icon,
@@ -92,42 +93,22 @@ function newEditor(project: Editable, context: EditorContext, dialog: HTMLDialog
     headingContext,
 
     tab,
-    jumpedFromExportResult: false,
-    kbTimers: [],
     pendingControlsScroll: finite(context.initialControlsScroll),
     pendingDialogScroll: finite(context.initialDialogScroll),
-    closing: false,
 
     duration: 0,
     ready: false,
     wasReady: false,
-    playbackScope: 'selection',
-    cutJumpTarget: -1,
-    cutJumpAt: 0,
 
-    stageMuted: false,
-    bgmStagePlaying: false,
     bgmPreview: createBgmPreviewPlayer({ onStateChange: () => openNow?.renderBgmTool() }),
-    customBgmList: [],
-    bgmCategory: 'all',
     bgmCollapsed: readSettingText(BGM_COLLAPSED_KEY) !== '0',
     blurLayer: partOf(dialog, '.video-blur-layer'),
     blurDock: partOf(dialog, '.video-blur-dock'),
     // It unfolds with the first box.
     blurToolCollapsed: !p.blurBoxes?.length,
-    blurItemOpen: true,
-
-    exporting: false,
-    recoveryDismissed: false,
-
-    analyzing: false,
-    captionStatus: '',
-    subtitleTranslating: false,
-    subtitleStatus: '',
 
     waveView: context.initialWaveView,
     history: trimHistory(p.trimHistory),
-    hadPriorEdits: false,
     ...openedRanges(p),
     ...openedRecommending(p, context),
   });

@@ -39,13 +39,14 @@ const transcriptOf = ({ editorTranscript, context }: EditorState): TranscriptSeg
 
 /** The texts on the stage change while it plays. */
 export function hasMovingTexts(editor: EditorState): boolean {
-  const { autoSubtitles, segmentCopy = [], caption, showSegmentLevel, ...project } = shownProject(editor);
+  const shown = shownProject(editor);
+  const { autoSubtitles, segmentCopy = [], caption, showSegmentLevel } = shown;
   return Boolean(
     editor.singleCuePlay ||
       autoSubtitles ||
       segmentCopy.length > 1 ||
       (!caption?.trim() && transcriptOf(editor).length) ||
-      resolveClockMode(project) === 'center' ||
+      resolveClockMode(shown) === 'center' ||
       showSegmentLevel,
   );
 }

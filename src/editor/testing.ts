@@ -3,6 +3,7 @@ import { resolveMusicPhraseMeta } from '../copy/music-phrase';
 import { html, partOf, setMarkup } from '../shared/html';
 import type { Editable } from './context';
 import { editorMarkup } from './markup';
+import { idleState } from './session-data';
 import type { EditorState } from './state';
 
 /**
@@ -45,6 +46,7 @@ export function testEditor(project: Partial<Editable> = {}, state: Partial<Edito
 
   const editor: EditorState = {
     ...context,
+    ...idleState(),
     context,
     openEditor: vi.fn(async () => undefined),
     p,
@@ -59,19 +61,11 @@ export function testEditor(project: Partial<Editable> = {}, state: Partial<Edito
     headingContext,
 
     tab: 'trim',
-    jumpedFromExportResult: false,
-    kbTimers: [],
-    closing: false,
 
     duration: 60,
     ready: true,
     wasReady: true,
-    playbackScope: 'selection',
-    cutJumpTarget: -1,
-    cutJumpAt: 0,
 
-    stageMuted: false,
-    bgmStagePlaying: false,
     bgmPreview: {
       isPlaying: false,
       play: vi.fn(async () => true),
@@ -80,24 +74,12 @@ export function testEditor(project: Partial<Editable> = {}, state: Partial<Edito
       stop: vi.fn(),
       dispose: vi.fn(),
     },
-    customBgmList: [],
-    bgmCategory: 'all',
     bgmCollapsed: true,
     blurLayer: partOf(dialog, '.video-blur-layer'),
     blurDock: partOf(dialog, '.video-blur-dock'),
     blurToolCollapsed: false,
-    blurItemOpen: true,
-
-    exporting: false,
-    recoveryDismissed: false,
-
-    analyzing: false,
-    captionStatus: '',
-    subtitleTranslating: false,
-    subtitleStatus: '',
 
     history: { past: [], future: [] },
-    hadPriorEdits: false,
     manualSelections: [],
     activeManualIndex: -1,
 

@@ -8,9 +8,9 @@ import { cardOptions, trimmerCues } from './card-list';
 import { makesSeveral } from './hand-off';
 import type { EditorState } from './state';
 
-/** "on": the trim tab shows the lines of the source in place of its waveform. */
 export const TRANSCRIPT_VIEW_KEY = 'kovimbra-trim-transcript-view';
-/** The trim tab shows the lines that are spoken in place of the waveform. */
+
+/** Whether the trim tab shows the lines of the source in place of its waveform. */
 export const showsTranscript = (): boolean => readSettingText(TRANSCRIPT_VIEW_KEY) === 'on';
 
 /** The waveform trimmer of the trim tab. It lives until the next paint of the tab. */

@@ -4,7 +4,7 @@ import { formatDuration } from '../shared/durations';
 import { playedSeconds } from '../timeline/kept-time';
 import type { FrameView } from './picture';
 import { LABEL_FAMILY, segmentLevelLabel } from './segment-levels';
-import { inOwnState, rectanglePath, type Surface } from './surface';
+import { drawPlate, inOwnState, type Plate, type Surface } from './surface';
 
 export function resolveClockMode(project: Partial<Pick<Project, 'clockMode' | 'showCenterClock'>>): ClockMode {
   const { clockMode, showCenterClock } = project;
@@ -95,12 +95,8 @@ function drawPill(surface: Surface, text: string, width: number, height: number,
   const pillHeight = 2 * pill.margin.y * unit + 2 * radius;
   const left = (width - pillWidth) / 2;
   const middle = pill.middle * height;
-  rectanglePath(surface, left, middle - pillHeight / 2, pillWidth, pillHeight, pillHeight / 2);
-  surface.fillStyle = pill.fill;
-  surface.fill();
-  surface.strokeStyle = pill.line;
-  surface.lineWidth = pill.lineWidth * unit;
-  surface.stroke();
+  const plate: Plate = [left, middle - pillHeight / 2, pillWidth, pillHeight, pillHeight / 2];
+  drawPlate(surface, plate, pill, pill.lineWidth * unit);
   const icon = left + pill.margin.x * unit + radius;
   surface.strokeStyle = '#d9ff67';
   surface.lineWidth = pill.handWidth * unit;

@@ -1,5 +1,5 @@
 import type { Scene } from './frame-scene';
-import { inOwnState, rectanglePath } from './surface';
+import { drawPlate, inOwnState, rectanglePath } from './surface';
 import { balancedHeadingLines, fittedTextRows } from './text-layout';
 import { textFont } from './text-settings';
 
@@ -30,12 +30,7 @@ export function drawCommentaryBar(scene: Scene, channel: string, captionBottom: 
     const top = Math.max(highestTop, Math.min(lowestBottom - barHeight, Math.max(usual, highestTop)));
 
     const colours = isLight(layout.background) ? ON_LIGHT : ON_DARK;
-    rectanglePath(surface, left, top, barWidth, barHeight, 0.018 * width);
-    surface.fillStyle = colours.fill;
-    surface.fill();
-    surface.strokeStyle = colours.line;
-    surface.lineWidth = Math.max(1, 0.0015 * width);
-    surface.stroke();
+    drawPlate(surface, [left, top, barWidth, barHeight, 0.018 * width], colours, Math.max(1, 0.0015 * width));
 
     const stripeLeft = left + 0.55 * margin.x;
     const stripeHeight = Math.max(8, barHeight - 1.5 * margin.y);

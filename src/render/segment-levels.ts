@@ -2,7 +2,7 @@ import { segmentIndex } from '../language/captions';
 import type { Project } from '../model/project';
 import type { TimeSpan } from '../model/ranges';
 import type { FrameView } from './picture';
-import { inOwnState, rectanglePath, type Surface } from './surface';
+import { drawPlate, inOwnState, type Plate, type Surface } from './surface';
 
 // Pills that tell which of its segments a combined short is playing.
 
@@ -98,12 +98,8 @@ export function drawSegmentLevel(surface: Surface, view: FrameView, width: numbe
     for (const [index, pill] of pills.entries()) {
       const colours = index === active ? ACTIVE : WAITING;
       const pillWidth = pill.width * scale;
-      rectanglePath(surface, left, middle - pillHeight / 2, pillWidth, pillHeight, pillHeight / 2);
-      surface.fillStyle = colours.fill;
-      surface.fill();
-      surface.strokeStyle = colours.line;
-      surface.lineWidth = colours.lineWidth * unit;
-      surface.stroke();
+      const plate: Plate = [left, middle - pillHeight / 2, pillWidth, pillHeight, pillHeight / 2];
+      drawPlate(surface, plate, colours, colours.lineWidth * unit);
       surface.fillStyle = colours.text;
       surface.fillText(pill.label, left + pillWidth / 2, middle + unit);
       left += pillWidth + gap * scale;

@@ -14,6 +14,23 @@ export function rectanglePath(
   else surface.rect(x, y, width, height);
 }
 
+export type Plate = [x: number, y: number, width: number, height: number, radius: number];
+
+/** A filled rectangle with an outline: the ground of labels over the picture. */
+export function drawPlate(
+  surface: Surface,
+  plate: Plate,
+  { fill, line }: { fill: string; line: string },
+  lineWidth: number,
+): void {
+  rectanglePath(surface, ...plate);
+  surface.fillStyle = fill;
+  surface.fill();
+  surface.strokeStyle = line;
+  surface.lineWidth = lineWidth;
+  surface.stroke();
+}
+
 /** Draws and leaves the surface's state as it was. */
 export function inOwnState<Result>(surface: Surface, draw: () => Result): Result {
   surface.save();
