@@ -4,7 +4,7 @@ import { fileURLToPath } from 'node:url';
 import asc from 'assemblyscript/asc';
 
 const source = 'kernel/dsp.ts';
-export const kernelModule = 'src/speech/dsp-kernel-code.ts';
+export const kernelModule = 'src/speech/sound/dsp-kernel-code.ts';
 
 /** The source of `kernelModule`. */
 export async function compileKernel() {

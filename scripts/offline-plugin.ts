@@ -49,7 +49,7 @@ async function buildWorker(outDir: string): Promise<void> {
       outDir,
       emptyOutDir: false,
       rolldownOptions: {
-        input: fileURLToPath(new URL('../src/shell/sw.ts', import.meta.url)),
+        input: fileURLToPath(new URL('../src/shell/offline/sw.ts', import.meta.url)),
         output: { format: 'iife', entryFileNames: WORKER },
       },
     },

@@ -1,6 +1,6 @@
 import { afterAll, expect, test } from 'vitest';
 import { startServer } from '../simulator/server/server.mjs';
-import { CACHE_NAME } from '../src/shell/offline-data';
+import { CACHE_NAME } from '../src/shell/offline/offline-data';
 import { newVisitor } from './app';
 
 const server = await startServer({ root: 'dist' });

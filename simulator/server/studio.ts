@@ -1,11 +1,11 @@
-import { TTS_MODEL, TTS_REVISION } from '../../src/audio/dubbing-data';
+import { TTS_MODEL, TTS_REVISION } from '../../src/audio/voice/dubbing-data';
 import type { PlanRequest, RankingCopyRequest } from '../../src/model/planning';
 import type { DubbingRequest } from '../../src/model/sound';
 import type { TranslationTarget } from '../../src/model/translation';
-import { contentClosureIssue } from '../../src/planning/content-sentences';
-import { candidateEvidenceQuote } from '../../src/planning/prompt-candidates';
-import { planCandidates, validatePlanInput } from '../../src/planning/shorts-plan-data';
-import { overlapsMostly } from '../../src/speech/semantic-highlights';
+import { contentClosureIssue } from '../../src/planning/candidates/content-sentences';
+import { candidateEvidenceQuote } from '../../src/planning/candidates/prompt-candidates';
+import { planCandidates, validatePlanInput } from '../../src/planning/contracts/shorts-plan-data';
+import { overlapsMostly } from '../../src/speech/transcript/semantic-highlights';
 import { type ReplyFault, spoil } from '../language/faults';
 import { describeScenes, pickClip, translate } from '../language/writer';
 import { onDeviceTts } from '../phone/speech';

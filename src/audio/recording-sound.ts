@@ -1,9 +1,9 @@
-import type { RecordingSound } from '../render/recording-sound';
-import { hasActiveBgm, isOriginalMutedByBgm } from './bgm-data';
-import { createBgmController } from './bgm-player';
-import { createDubbingAudio, followDubbingPlayback } from './dubbing-playback';
-import { dubbingProject, keepsOriginalSpeech } from './dubbing-project';
-import { loadDubbing } from './dubbing-store';
+import type { RecordingSound } from '../render/recording/recording-sound';
+import { hasActiveBgm, isOriginalMutedByBgm } from './music/bgm-data';
+import { createBgmController } from './music/bgm-player';
+import { createDubbingAudio, followDubbingPlayback } from './voice/dubbing-playback';
+import { dubbingProject, keepsOriginalSpeech } from './voice/dubbing-project';
+import { loadDubbing } from './voice/dubbing-store';
 
 /** For every recording. */
 export const recordingSound: RecordingSound = {

@@ -1,25 +1,25 @@
-import { aiCopy } from './ai-copy';
-import { cardToClip } from './apply-card';
-import { blurTool } from './blur-tool';
+import { blurTool } from './blur/blur-tool';
+import { cardToClip } from './cards/apply-card';
+import { recommendations } from './cards/rec-state';
 import { editorEvents } from './click-actions';
-import { copyTargets } from './copy-targets';
-import { exporting } from './export';
-import { exportResult } from './export-result';
-import { handOff } from './hand-off';
+import type { CoreCalls, EditorState, PanelCalls } from './core/state';
+import { exporting } from './export/export';
+import { exportResult } from './export/export-result';
+import { handOff } from './export/hand-off';
+import { aiCopy } from './headlines/ai-copy';
+import { copyTargets } from './headlines/copy-targets';
 import { fieldFocus } from './keyboard';
-import { manualRanges } from './manual-ranges';
-import { controls } from './panels-ui';
-import { recommendations } from './rec-state';
+import { controls } from './panels/panels-ui';
 import { sessionCalls } from './session-calls';
 import { sessionEnd } from './session-end';
-import { stagePlayback } from './stage-media';
-import { stagePainters } from './stage-paint';
-import { stageTools } from './stage-tools';
-import type { CoreCalls, EditorState, PanelCalls } from './state';
-import { timedSubtitles } from './timed-subtitles';
-import { transcriptList } from './transcript-session';
-import { trimSession } from './trim-session';
-import { trimWiring } from './trim-wiring';
+import { stagePlayback } from './stage/stage-media';
+import { stagePainters } from './stage/stage-paint';
+import { stageTools } from './stage/stage-tools';
+import { timedSubtitles } from './subtitles/timed-subtitles';
+import { manualRanges } from './trim/manual-ranges';
+import { transcriptList } from './trim/transcript-session';
+import { trimSession } from './trim/trim-session';
+import { trimWiring } from './trim/trim-wiring';
 
 /** The record with the calls by which its modules reach one another. */
 export function assembleEditor(record: Omit<EditorState, keyof (CoreCalls & PanelCalls)>): EditorState {

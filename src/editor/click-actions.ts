@@ -1,22 +1,22 @@
 import { matches } from '../shared/hooks';
-import { blurClicks } from './blur-tool';
-import { captionClicks } from './caption-panel';
-import { copyClicks } from './copy-panel';
-import { copyTargetClicks } from './copy-targets';
-import { exportClicks } from './export';
-import { exportResultClicks } from './export-result';
-import { frameClicks } from './frame-panels';
+import { blurClicks } from './blur/blur-tool';
+import type { EditorClick, EditorState } from './core/state';
+import { exportClicks } from './export/export';
+import { exportResultClicks } from './export/export-result';
+import { copyClicks } from './headlines/copy-panel';
+import { copyTargetClicks } from './headlines/copy-targets';
 import { handleChange, handleInput } from './input-actions';
-import { languageClicks } from './language-panel';
-import { musicClicks } from './music-picker';
-import { segmentLabelClicks } from './segment-label-box';
+import { captionClicks } from './panels/caption-panel';
+import { frameClicks } from './panels/frame-panels';
+import { segmentLabelClicks } from './panels/segment-label-box';
+import { textClicks } from './panels/text-panel';
 import { sessionClicks } from './session-clicks';
-import { speechCaptionClicks } from './speech-captions';
-import { stageClicks } from './stage-tools';
-import type { EditorClick, EditorState } from './state';
-import { textClicks } from './text-panel';
-import { trimClicks } from './trim-panel';
-import { openVoiceDialog } from './voice-dialog';
+import { musicClicks } from './sound/music-picker';
+import { openVoiceDialog } from './sound/voice-dialog';
+import { stageClicks } from './stage/stage-tools';
+import { languageClicks } from './subtitles/language-panel';
+import { speechCaptionClicks } from './subtitles/speech-captions';
+import { trimClicks } from './trim/trim-panel';
 
 /** One listener per kind of event serves every control of the editor, so that any panel can be painted at any time. */
 export function editorEvents(

@@ -1,14 +1,14 @@
-import { blurFields } from './blur-tool';
-import { captionInputs, lineField } from './caption-panel';
-import { copyInputs } from './copy-panel';
-import { titleField } from './frame-panels';
-import { musicFile, musicVolume } from './music-picker';
-import { quickEditFields } from './quick-edit';
-import { customLabelField, segmentLabelBoxField } from './segment-label-box';
-import { fitBox } from './stage-scale';
-import { stageInputs } from './stage-tools';
-import type { EditorField, EditorState } from './state';
-import { boxColorField, textInputs } from './text-panel';
+import { blurFields } from './blur/blur-tool';
+import type { EditorField, EditorState } from './core/state';
+import { quickEditFields } from './export/quick-edit';
+import { copyInputs } from './headlines/copy-panel';
+import { captionInputs, lineField } from './panels/caption-panel';
+import { titleField } from './panels/frame-panels';
+import { customLabelField, segmentLabelBoxField } from './panels/segment-label-box';
+import { boxColorField, textInputs } from './panels/text-panel';
+import { musicFile, musicVolume } from './sound/music-picker';
+import { fitBox } from './stage/stage-scale';
+import { stageInputs } from './stage/stage-tools';
 
 /** While something is typed, slid or ticked. The panel isn't painted then. */
 const inputRows: readonly EditorField<HTMLInputElement>[] = [

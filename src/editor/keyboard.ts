@@ -1,5 +1,5 @@
 import { isTextFieldElement } from '../shared/text-field';
-import type { EditorState } from './state';
+import type { EditorState } from './core/state';
 
 /** While a text field has the focus, all but the picture and the field makes room for the on-screen keyboard. */
 const TYPING = 'keyboard-editing';

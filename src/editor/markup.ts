@@ -1,6 +1,6 @@
 import { html, type Markup } from '../shared/html';
-import type { EditorTab } from './context';
-import type { EditorState } from './state';
+import type { EditorTab } from './core/context';
+import type { EditorState } from './core/state';
 
 export const EDITOR_TABS: readonly { id: EditorTab; icon: string; name: string }[] = [
   { id: 'trim', icon: 'scissors', name: '구간 선택' },

@@ -1,4 +1,4 @@
-import type { CoreCalls, EditorState } from './state';
+import type { CoreCalls, EditorState } from './core/state';
 
 /** What every module needs of the session: its listeners, its elements, its source. */
 export function sessionCalls(editor: EditorState): Pick<CoreCalls, 'on' | 'q' | 'readSource' | 'startTextWork'> {

@@ -1,9 +1,9 @@
 import { expect, test, vi } from 'vitest';
 import type { SubtitleCue } from '../model/transcript';
+import type { EditorState } from './core/state';
 import { sessionClicks } from './session-clicks';
-import type { EditorState } from './state';
+import { timedSubtitles } from './subtitles/timed-subtitles';
 import { testEditor } from './testing';
-import { timedSubtitles } from './timed-subtitles';
 
 const press = (editor: EditorState, word: string) =>
   sessionClicks.find(row => row.word === word)?.run(editor, word, document.body);

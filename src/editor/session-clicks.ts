@@ -1,7 +1,7 @@
 import { tenth } from '../timeline/times';
+import type { EditorClick, EditorState } from './core/state';
 import { EDITOR_TABS } from './markup';
 import { backToTab } from './session-end';
-import type { EditorClick, EditorState } from './state';
 
 /** Moving along the video, between the tabs, and in and out of the editor. */
 export const sessionClicks: EditorClick[] = [

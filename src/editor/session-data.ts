@@ -3,12 +3,12 @@ import { readStoredMusicPhrase } from '../copy/music-phrase';
 import { captionPreset } from '../model/caption-presets';
 import type { Project } from '../model/project';
 import type { MusicClimaxConfig } from '../model/recommendation';
+import { normalizeMusicClimaxConfig } from '../recommend/waveform-recommendations';
 import { MAX_SELECTIONS } from '../timeline/manual-clips';
 import { clamp } from '../timeline/times';
-import { normalizeMusicClimaxConfig } from '../trimmer/waveform-recommendations';
-import type { Editable, EditorContext, EditorTab } from './context';
+import type { Editable, EditorContext, EditorTab } from './core/context';
+import type { CopyTargetId, EditorState, Recommending, Trimming } from './core/state';
 import { EDITOR_TABS } from './markup';
-import type { CopyTargetId, EditorState, Recommending, Trimming } from './state';
 
 /** Every editor begins with nothing under way. */
 export const idleState = () =>

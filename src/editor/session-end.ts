@@ -1,7 +1,7 @@
 import { releaseVideoDecoders } from '../bridge/video-decoders';
 import { html, setMarkup } from '../shared/html';
 import { messageOf } from '../shared/text';
-import type { CoreCalls, EditorState } from './state';
+import type { CoreCalls, EditorState } from './core/state';
 
 type HowClosed = NonNullable<Parameters<CoreCalls['close']>[0]>;
 

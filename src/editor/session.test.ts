@@ -1,7 +1,7 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import type { Recommendation } from '../model/recommendation';
 import { html } from '../shared/html';
-import type { Editable, EditorContext } from './context';
+import type { Editable, EditorContext } from './core/context';
 import { openEditor } from './session';
 import { openedProject, openedRanges, openedRecommending, openedTab } from './session-data';
 import { sessionEnd } from './session-end';

@@ -1,23 +1,23 @@
-import { createBgmPreviewPlayer } from '../audio/bgm-player';
-import { listCustomBgm } from '../audio/bgm-store';
+import { createBgmPreviewPlayer } from '../audio/music/bgm-player';
+import { listCustomBgm } from '../audio/music/bgm-store';
 import { isTransitionOrDanglingCommentary } from '../copy/cue-text';
-import { ensureTextFonts } from '../render/text-settings';
+import { ensureTextFonts } from '../render/text/text-settings';
 import { isAbort } from '../shared/abort';
 import { partOf, setMarkup } from '../shared/html';
 import { readSettingText } from '../shared/settings';
 import { messageOf } from '../shared/text';
 import { trimHistory } from '../timeline/trim-history';
 import { assembleEditor } from './assemble';
-import type { Editable, EditorContext, EditorSession } from './context';
+import type { Editable, EditorContext, EditorSession } from './core/context';
+import type { EditorState } from './core/state';
+import { latestEditorOutput } from './export/outputs';
 import { hearKeyboard } from './keyboard';
 import { editorMarkup } from './markup';
-import { BGM_COLLAPSED_KEY } from './music-picker';
-import { latestEditorOutput } from './outputs';
 import { idleState, openedProject, openedRanges, openedRecommending, openedTab } from './session-data';
 import { releaseEditor, storeUnasked } from './session-end';
-import { mountStage } from './stage-mount';
-import { mountStageTools } from './stage-tools';
-import type { EditorState } from './state';
+import { BGM_COLLAPSED_KEY } from './sound/music-picker';
+import { mountStage } from './stage/stage-mount';
+import { mountStageTools } from './stage/stage-tools';
 import './editor.css';
 
 /** The one that is open. */

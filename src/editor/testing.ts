@@ -1,10 +1,10 @@
 import { vi } from 'vitest';
 import { resolveMusicPhraseMeta } from '../copy/music-phrase';
 import { html, partOf, setMarkup } from '../shared/html';
-import type { Editable } from './context';
+import type { Editable } from './core/context';
+import type { EditorState } from './core/state';
 import { editorMarkup } from './markup';
 import { idleState } from './session-data';
-import type { EditorState } from './state';
 
 /**
  * For tests: an open editor with its dialog in the page. The project is 0 to 10 s of a source of 60 s, changed by

@@ -1,16 +1,16 @@
 import { html } from '../shared/html';
-import { type ClickRow, type DispatchTable, onAction, onHook, openRoute } from './dispatch';
-import { launchEditor, startSample } from './editor-launch';
-import { goBack } from './history';
-import { pickFile } from './import-files';
-import { aboutSheet, confirmSheet, guideSheet, installApp, licensesSheet, storageSheet } from './info-sheets';
-import { menuSheet, onDeviceModelSheet, setAppUiLocale } from './menu';
-import { clearProjects, removeProject } from './projects';
-import { repaintProjectResults } from './projects-page';
-import { render } from './routes';
-import { closeSheet, stepBackOrClose } from './sheet';
-import { state } from './state';
-import { toast } from './toast';
+import { type ClickRow, type DispatchTable, onAction, onHook, openRoute } from './frame/dispatch';
+import { goBack } from './frame/history';
+import { render } from './frame/routes';
+import { closeSheet, stepBackOrClose } from './frame/sheet';
+import { state } from './frame/state';
+import { toast } from './frame/toast';
+import { launchEditor, startSample } from './screens/editor-launch';
+import { pickFile } from './screens/import-files';
+import { aboutSheet, confirmSheet, guideSheet, installApp, licensesSheet, storageSheet } from './screens/info-sheets';
+import { menuSheet, onDeviceModelSheet, setAppUiLocale } from './screens/menu';
+import { clearProjects, removeProject } from './screens/projects';
+import { repaintProjectResults } from './screens/projects-page';
 
 const navigationClicks: ClickRow[] = [onAction('nav-back', goBack), onHook('data-route', openRoute)];
 

@@ -1,26 +1,26 @@
 import { isNative } from '../bridge/plugins';
 import '../shared/fonts.css';
-import './tokens.css';
-import './frame.css';
-import './parts.css';
-import './sheet.css';
+import './frame/tokens.css';
+import './frame/frame.css';
+import './frame/parts.css';
+import './frame/sheet.css';
 import { readAppLocale } from '../account/app-locale';
 import { receiveSharedText } from '../bridge/native-platform';
 import { actions } from './actions';
-import { installDispatch } from './dispatch';
-import { installHistory, kovimbraBack, stampDialogs } from './history';
-import { receiveShared } from './import-files';
-import { installKeyboardScroll } from './keyboard-scroll';
-import { morePage } from './menu';
-import { networkStatus } from './network-status';
-import { registerOfflineWorker } from './offline';
-import { projectsIn, STORAGE_KEY, storedProjects } from './projects';
-import { projectsPage, repaintProjectResults } from './projects-page';
-import { addPage, installThumbnails, render, routeInLocation } from './routes';
-import { installSheet } from './sheet';
-import { type InstallOffer, state } from './state';
-import { installThemedControls } from './themed-controls';
-import { toast } from './toast';
+import { installDispatch } from './frame/dispatch';
+import { installHistory, kovimbraBack, stampDialogs } from './frame/history';
+import { installKeyboardScroll } from './frame/keyboard-scroll';
+import { networkStatus } from './frame/network-status';
+import { addPage, installThumbnails, render, routeInLocation } from './frame/routes';
+import { installSheet } from './frame/sheet';
+import { type InstallOffer, state } from './frame/state';
+import { installThemedControls } from './frame/themed-controls';
+import { toast } from './frame/toast';
+import { registerOfflineWorker } from './offline/offline';
+import { receiveShared } from './screens/import-files';
+import { morePage } from './screens/menu';
+import { projectsIn, STORAGE_KEY, storedProjects } from './screens/projects';
+import { projectsPage, repaintProjectResults } from './screens/projects-page';
 
 declare global {
   interface Window {

@@ -1,5 +1,5 @@
-import '../shell/tokens.css';
-import '../shell/frame.css';
+import '../shell/frame/tokens.css';
+import '../shell/frame/frame.css';
 import { test } from 'vitest';
 import type { Recommendation } from '../model/recommendation';
 import { figure, millisecondsOf, SCREEN_FRAME_MS } from '../shared/bench';

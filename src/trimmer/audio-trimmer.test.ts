@@ -1,10 +1,10 @@
-import { testCard } from './testing';
-import '../shell/tokens.css';
-import '../shell/frame.css';
+import { testCard } from '../recommend/testing';
+import '../shell/frame/tokens.css';
+import '../shell/frame/frame.css';
 import { afterEach, expect, test, vi } from 'vitest';
 import { cdp, page, userEvent } from 'vitest/browser';
 import type { Recommendation } from '../model/recommendation';
-import { createWaveformReader } from '../speech/waveform-reader';
+import { createWaveformReader } from '../speech/sound/waveform-reader';
 import { segmentsInside } from '../timeline/kept-time';
 import { recordTrim, trimSnapshot, undoTrim } from '../timeline/trim-history';
 import { type AudioTrimmer, type AudioTrimmerOptions, mountAudioTrimmer } from './audio-trimmer';

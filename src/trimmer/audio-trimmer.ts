@@ -1,12 +1,12 @@
 import { normalizeRecommendKind } from '../copy/cue-text';
-import { resolveSegmentLevelStyle } from '../render/segment-levels';
+import { normalizeMusicClimaxConfig } from '../recommend/recommendation-data';
+import { resolveSegmentLevelStyle } from '../render/frame/segment-levels';
 import { html, setMarkup } from '../shared/html';
 import { patchMarkup } from '../shared/patch';
 import { clamp } from '../timeline/times';
 import { trimViewport } from '../timeline/trim-range';
 import { type Actions, recChanges, recClicks, recInputs } from './rec-actions';
 import { renderRecommendations } from './rec-panel';
-import { normalizeMusicClimaxConfig } from './rec-types';
 import { endEdit } from './trimmer-edits';
 import type { AudioTrimmer, AudioTrimmerOptions, NewRecommendationOptions } from './trimmer-options';
 import { listenToTrack, rangeClicks, typeTime } from './trimmer-range';

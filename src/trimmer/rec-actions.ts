@@ -1,7 +1,8 @@
 import { resolveMusicPhraseMeta } from '../copy/music-phrase';
 import type { TimeSpan } from '../model/ranges';
 import type { RecommendKind } from '../model/recommendation';
-import { resolveSegmentLevelStyle } from '../render/segment-levels';
+import { normalizeMusicClimaxConfig, type RawMusicSettings } from '../recommend/recommendation-data';
+import { resolveSegmentLevelStyle } from '../render/frame/segment-levels';
 import { keptSpan } from '../timeline/kept-time';
 import { clamp } from '../timeline/times';
 import { adjacentCueForRec, ensureRecCopyFields, kindOf } from './rec-cards';
@@ -18,7 +19,6 @@ import {
   tickAlone,
   typeLine,
 } from './rec-line-actions';
-import { normalizeMusicClimaxConfig, type RawMusicSettings } from './rec-types';
 import { edit, seek, stopPreview } from './trimmer-edits';
 import type { CombineChoices, MusicTuning, RecCopyPatch } from './trimmer-options';
 import { isPlaying, MAX_SELECTED, type Side, selectedIndexes, type Trimmer } from './trimmer-state';

@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest';
 import type { Recommendation } from '../model/recommendation';
+import { testCard as card } from '../recommend/testing';
 import {
   adjacentCueForRec,
   type CardSource,
@@ -10,7 +11,6 @@ import {
   splitTime,
   trimOppositeEdgeForLimit,
 } from './rec-cards';
-import { testCard as card } from './testing';
 
 const source = (allCues: CardSource['allCues'], more?: Partial<CardSource>): CardSource => ({
   allCues,

@@ -5,9 +5,9 @@ import { resolveMusicPhraseMeta } from '../copy/music-phrase';
 import type { KeptSegment, TimeSpan } from '../model/ranges';
 import type { Recommendation, RecommendationCue, RecommendKind } from '../model/recommendation';
 import type { SubtitleCue } from '../model/transcript';
+import { spokenSummary } from '../recommend/recommendation-data';
 import { keptSpan, totalSeconds } from '../timeline/kept-time';
 import { isSameSpan, overlapSeconds, SHORTEST_SECONDS, tenth } from '../timeline/times';
-import { spokenSummary } from './rec-types';
 import type { Side, Trimmer } from './trimmer-state';
 
 // The cards of the recommendations: their lines and texts, and what is said just before and after them.

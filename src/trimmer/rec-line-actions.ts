@@ -1,5 +1,6 @@
 import type { KeptSegment, TimeSpan } from '../model/ranges';
 import type { Recommendation, RecommendationCue } from '../model/recommendation';
+import { cueSummary } from '../recommend/recommendation-data';
 import { keptSeconds, keptSpan, linesHeard, totalSeconds } from '../timeline/kept-time';
 import { clamp, tenth, tenthAbove, tenthBelow } from '../timeline/times';
 import { cutOutTrimRange, removedTrimRanges, restoreCutOutRange, trimTime } from '../timeline/trim-range';
@@ -12,7 +13,6 @@ import {
   splitTime,
   trimOppositeEdgeForLimit,
 } from './rec-cards';
-import { cueSummary } from './rec-types';
 import { commit, edit, stopPreview } from './trimmer-edits';
 import type { RecCueUpdate } from './trimmer-options';
 import { currentCuts, isRecMatch, normalizeBoundedCuts, oneDecimal, type Side, type Trimmer } from './trimmer-state';

@@ -5,7 +5,7 @@ import {
   resolveMusicPhraseMeta,
 } from '../copy/music-phrase';
 import type { Recommendation, RecommendationCue } from '../model/recommendation';
-import { SEGMENT_LEVEL_PRESETS, segmentLevelSamplePair } from '../render/segment-levels';
+import { SEGMENT_LEVEL_PRESETS, segmentLevelSamplePair } from '../render/frame/segment-levels';
 import { html, type Markup } from '../shared/html';
 import { patchMarkup } from '../shared/patch';
 import { keptSeconds, totalSeconds } from '../timeline/kept-time';

@@ -8,7 +8,7 @@ import type {
   StoredMusicSettings,
 } from '../model/recommendation';
 import type { SubtitleCue } from '../model/transcript';
-import type { SegmentLevelStyle } from '../render/segment-levels';
+import type { SegmentLevelStyle } from '../render/frame/segment-levels';
 import type { CutOutResult } from '../timeline/trim-range';
 
 // What a caller of the trimmer gives and gets.

@@ -1,7 +1,7 @@
 import type { ClipRange, KeptSegment, SegmentCopyMode, TimeSpan } from '../model/ranges';
 import type { MusicClimaxConfig, MusicSignals, Recommendation, RecommendKind } from '../model/recommendation';
 import type { SubtitleCue } from '../model/transcript';
-import type { SegmentLevelStyle } from '../render/segment-levels';
+import type { SegmentLevelStyle } from '../render/frame/segment-levels';
 import { keptSeconds, keptSpan, segmentsInside, totalSeconds } from '../timeline/kept-time';
 import { holdsSpan, isSameSpan, overlapSeconds } from '../timeline/times';
 import type { AudioTrimmerOptions, PlaybackScope, PreviewState } from './trimmer-options';

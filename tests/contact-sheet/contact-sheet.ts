@@ -2,10 +2,10 @@
 // or one of them: index.html?kinetic
 import { captionPresets } from '../../src/model/caption-presets';
 import type { CaptionPreset } from '../../src/model/look';
-import { composeFrame } from '../../src/render/layout-renderer';
-import type { FrameView } from '../../src/render/picture';
-import { textBoxes } from '../../src/render/text-boxes';
-import { ensureTextFonts } from '../../src/render/text-settings';
+import { composeFrame } from '../../src/render/frame/layout-renderer';
+import type { FrameView } from '../../src/render/picture/picture';
+import { textBoxes } from '../../src/render/text/text-boxes';
+import { ensureTextFonts } from '../../src/render/text/text-settings';
 
 const texts: Record<string, FrameView> = {
   'ko short': { caption: '이게 된다고요?' },

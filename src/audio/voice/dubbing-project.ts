@@ -1,0 +1,163 @@
+import { assertDisplayTranslation, displayTextProject, isTranslated } from '../../language/display-projection';
+import { hasTimedSubtitles, sentencesOf } from '../../language/display-texts';
+import { isTranslationTarget, SOURCE_LANGUAGES } from '../../language/language-policy';
+import { isTranslationOf } from '../../language/subtitle-translation-data';
+import { cuePath } from '../../language/translation-cues';
+import type { Project } from '../../model/project';
+import type { ClipRange, KeptSegment, TimeSpan } from '../../model/ranges';
+import type { DubbingAsset, DubbingRequest } from '../../model/sound';
+import type { SubtitleCue } from '../../model/transcript';
+import type { DisplayProjection, TranslatedCue, TranslationTarget } from '../../model/translation';
+import { replaceEmoji } from '../../shared/script-classes';
+import { oneLine } from '../../shared/text';
+import { segmentsInside } from '../../timeline/kept-time';
+import { defaultTtsVoice, dubbingKey, isAtMost, TTS_PROFILE, validateDubbingInput } from './dubbing-data';
+
+// What a project has spoken, and how it looks with its voice.
+
+/** Only the commentary is voiced, and the source speech stays. */
+export function keepsOriginalSpeech({ dubbing, subtitleCues = [] }: Project): boolean {
+  return Boolean(dubbing?.preserveOriginalSpeech) && subtitleCues.some(isCommentary);
+}
+
+export const isCommentary = (cue: SubtitleCue | undefined): boolean => cue?.source === 'commentary';
+
+/** The kept segments inside the clip's range, by start; the whole range when none is left. */
+export function clipCuts({ start, end, cuts }: ClipRange): KeptSegment[] {
+  const range = { start, end };
+  const kept = segmentsInside(cuts, range).sort((a, b) => a.start - b.start);
+  return kept.length ? kept : segmentsInside([range], range);
+}
+
+/** A text to be read. */
+interface Line {
+  text: string;
+  /** Absent for a caption, which has no time of its own. */
+  span?: TimeSpan;
+  /** Its subtitle doesn't show. */
+  hidden?: boolean;
+}
+
+/** The texts to be read as they are written, or in a language that the project was translated into. */
+function spokenLines(project: Project, language?: TranslationTarget): Line[] {
+  const { subtitleCues = [], caption, displayTranslation: stored } = project;
+  const translations = isTranslated(stored) && stored.target === language ? stored.texts : {};
+  const onlyCommentary = keepsOriginalSpeech(project);
+  if (!hasTimedSubtitles(project)) {
+    return onlyCommentary ? [] : withText([{ text: translations.caption ?? caption }]);
+  }
+  const cueMode = stored?.cueMode;
+  const sentences = cueMode
+    ? sentencesOf(project, cueMode)
+    : subtitleCues.map(({ start, end, text }, index) => ({ first: index, last: index, start, end, text }));
+  const lines = sentences.flatMap(({ first, last, start, end, text }) => {
+    if (onlyCommentary && !isCommentary(subtitleCues[first])) return [];
+    const hidden = subtitleCues.slice(first, last + 1).every(cue => cue.hidden);
+    return [{ text: translations[cuePath(first)] ?? text, span: { start, end }, hidden }];
+  });
+  return withText(lines);
+}
+
+function withText(lines: Line[]): Line[] {
+  return lines.map(line => ({ ...line, text: oneLine(replaceEmoji(line.text, ' ')) })).filter(({ text }) => text);
+}
+
+/** The texts to be read need no translation. */
+export function speaksLanguage(project: Project, language: TranslationTarget): boolean {
+  return spokenLines(project).every(({ text }) => isTranslationOf(text, text, language));
+}
+
+/** The cuts with their lines, and the language of these. */
+function script(project: Project): { language: TranslationTarget; cuts: (KeptSegment & { lines: Line[] })[] } {
+  assertDisplayTranslation(project);
+  const { outputLanguage, displayTranslation, aiLanguage, dubbing } = project;
+  const shown = outputLanguage ?? displayTranslation?.target ?? 'original';
+  const heard = SOURCE_LANGUAGES.find(({ id, code }) => id === aiLanguage || code === aiLanguage)?.code;
+  // Commentary need not be in the language of the source.
+  const own = keepsOriginalSpeech(project) ? dubbing?.language : undefined;
+  const language = [shown, own, heard, dubbing?.language].find(isTranslationTarget);
+  if (!language) {
+    throw new Error('먼저 제목·자막 언어에서 한국어·영어·일본어를 선택해주세요.');
+  }
+  const cuts = clipCuts(project).map(cut => ({ ...cut, lines: [] as Line[] }));
+  for (const line of spokenLines(project, shown === 'original' ? undefined : shown)) {
+    cutOf(line, cuts)?.lines.push(line);
+  }
+  return { language, cuts };
+}
+
+/** Where a line is spoken; nowhere when all of it was cut out. */
+function cutOf<Cut extends KeptSegment>({ span }: Line, cuts: Cut[]): Cut | undefined {
+  if (!span) {
+    if (cuts.length === 1) return cuts[0];
+    throw new Error('여러 구간에는 시간별 대사 자막을 먼저 만들어주세요.');
+  }
+  const whole = cuts.find(({ start, end }) => isAtMost(start - span.start, 0.02) && isAtMost(span.end - end, 0.02));
+  if (!whole && cuts.some(({ start, end }) => span.end > start && span.start < end)) {
+    throw new Error('문장 중간에서 잘린 구간이 있어요. 대사 전체가 들어오도록 시작·끝을 조정해주세요.');
+  }
+  return whole;
+}
+
+/** What the project wants to have spoken. Fails with a sentence. */
+export function dubbingInput(project: Project): DubbingRequest {
+  const { language, cuts } = script(project);
+  if (!cuts.some(({ lines }) => lines.length)) {
+    throw new Error('이 구간에는 읽을 자막이 없어요. 자막을 먼저 만들거나 적어주세요.');
+  }
+  return validateDubbingInput({
+    language,
+    speaker: project.dubbing?.speaker ?? defaultTtsVoice(language),
+    profile: TTS_PROFILE,
+    cuts: cuts.map(({ start, end, lines }) => ({ start, end, texts: lines.map(({ text }) => text) })),
+  });
+}
+
+/**
+ * The project as it is recorded with its voice: the spoken sentences are its subtitles, beside the lines of a source
+ * that goes on speaking. Fails with a sentence when the voice is missing or belongs to other texts.
+ */
+export function dubbingProject(project: Project, voice: DubbingAsset | undefined): Project & DisplayProjection {
+  if (project.dubbing?.mode !== 'translated') return project;
+  if (voice?.key !== dubbingKey(dubbingInput(project))) {
+    throw new Error('번역 음성을 먼저 만들어주세요. 대본·언어·목소리·구간이 바뀌면 다시 만들어야 해요.');
+  }
+  const keepsSpeech = keepsOriginalSpeech(project);
+  const lines = script(project).cuts.flatMap(cut => cut.lines);
+  const spoken = voice.cues.map(
+    ({ start, end, text }, index): SubtitleCue => ({
+      start,
+      end,
+      text,
+      timing: 'tts-sentence',
+      ...(lines[index]?.hidden && { hidden: true }),
+      ...(keepsSpeech && { source: 'commentary' }),
+    }),
+  );
+  const shown: Project & DisplayProjection = displayTextProject(project);
+  const heard = <Cue extends SubtitleCue>(cues: Cue[] = []) => (keepsSpeech ? withoutCommentary(cues, project) : []);
+  return {
+    ...shown,
+    subtitleCues: [...spoken, ...heard(shown.subtitleCues)].sort((a, b) => (a.start || 0) - (b.start || 0)),
+    // The second line of a two-language short would repeat what is spoken.
+    translatedDisplayCues: heard(shown.translatedDisplayCues),
+    translatedDisplayCaption: undefined,
+    outputLanguage: 'original',
+    displayTranslation: undefined,
+    subtitleLanguage: 'original',
+    autoSubtitles: true,
+    captionEmphasis: 'off',
+  };
+}
+
+/** The page of a translated sentence doesn't say whose it is, but it begins with a cue of the source. */
+function withoutCommentary<Cue extends SubtitleCue | TranslatedCue>(
+  cues: Cue[],
+  { subtitleCues = [] }: Project,
+): Cue[] {
+  const commentaryStarts = new Set(subtitleCues.filter(isCommentary).map(({ start }) => start));
+  return cues.filter(cue => {
+    const isPage = 'translatedTiming' in cue;
+    return isPage ? !commentaryStarts.has(cue.start) : !isCommentary(cue);
+  });
+}

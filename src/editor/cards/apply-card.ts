@@ -1,0 +1,47 @@
+import type { Recommendation } from '../../model/recommendation';
+import type { SubtitleCue } from '../../model/transcript';
+import { isHeard, keptSegments, linesHeard } from '../../timeline/kept-time';
+import type { EditorState } from '../core/state';
+import { cardClip, takeCommentary, takeHeadline } from './card-clip';
+import { setCardLines, setSubtitles } from './clip-edits';
+import { recTranscriptCues, sanitizeProjectCuts } from './cue-data';
+
+/** Between a card and the clip: a chosen card becomes the clip, and corrected subtitles go back into their card. */
+export function cardToClip(editor: EditorState): Pick<EditorState, 'applyCard' | 'keepCuesInCard'> {
+  return {
+    applyCard(card, { headline = true, commentary = true, cues = true } = {}) {
+      const { p } = editor;
+      // What they tell of the cuts no longer holds: a later change of the range would drop the card's own.
+      Object.assign(p, { cuts: undefined, autoSilence: undefined, silenceAnalysis: undefined }, cardClip(card));
+      if (headline) takeHeadline(p, card);
+      if (commentary) takeCommentary(p, card);
+      if (cues) takeCues(editor, card);
+      sanitizeProjectCuts(p);
+      editor.trimmer?.setRange(p.start, p.end, p.cuts ?? null);
+    },
+    keepCuesInCard: () => keepCues(editor),
+  };
+}
+
+/** A card of which no speech is known leaves the clip the subtitles it has, unless the creator has emptied it. */
+function takeCues({ p, editorTranscript, waveRecKind }: EditorState, card: Recommendation): void {
+  const lines = recTranscriptCues(editorTranscript, card, waveRecKind);
+  if (!lines.length && !card._cuesEdited) return;
+  setSubtitles(p, linesHeard(lines, keptSegments(p)), waveRecKind);
+  if (card._cuesEdited) p._subtitlesUserEdited = true;
+}
+
+/** The lines that the clip doesn't play stay as the card has them. */
+function keepCues({ p, editorTranscript, waveRecKind, waveRecommendations, activeRecIndex }: EditorState): void {
+  const card = waveRecommendations[activeRecIndex()];
+  if (!card || !p.subtitleCues) return;
+  const corrected = linesHeard(p.subtitleCues, [card]);
+  const kept = keptSegments(p);
+  const withCorrections = (lines: SubtitleCue[]) =>
+    structuredClone([...lines.filter(line => !isHeard(line, kept)), ...corrected]).sort((a, b) => a.start - b.start);
+
+  const lines = recTranscriptCues(editorTranscript, card, waveRecKind);
+  // Cut parts that are restored later get their lines from here.
+  card._origCues = withCorrections(card._origCues ?? lines);
+  setCardLines(card, withCorrections(lines));
+}

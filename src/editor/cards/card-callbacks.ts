@@ -1,0 +1,270 @@
+import { captionPreset } from '../../model/caption-presets';
+import type { Recommendation, RecommendationCue } from '../../model/recommendation';
+import { isAbort } from '../../shared/abort';
+import { messageOf } from '../../shared/text';
+import { keptSegments, linesHeard } from '../../timeline/kept-time';
+import { manualClipSelection } from '../../timeline/manual-clips';
+import { previewSteps } from '../../timeline/range-list';
+import { clamp, isSameSpan, tenth } from '../../timeline/times';
+import type { RecCopyPatch, RecCueUpdate, RecommendationCallbacks } from '../../trimmer/audio-trimmer';
+import type { EditorState } from '../core/state';
+import { cardClip, takeCommentary, takeHeadline } from './card-clip';
+import {
+  chooseCard,
+  hideSubtitles,
+  joinTickedCards,
+  loneCard,
+  targetOf,
+  tickedCards,
+  trimStep,
+  workOnCard,
+} from './card-list';
+import { setCardLines, setSubtitles } from './clip-edits';
+import { recTranscriptCues } from './cue-data';
+
+/** What follows when the creator works with the cards in the trimmer. It has copies; those of the record count. */
+export function cardCallbacks(editor: EditorState): Required<RecommendationCallbacks> {
+  const { p, toast, analysisCallbacks } = editor;
+  return {
+    onRecommendationKindChange: analysisCallbacks.onRecommendationKindChange,
+    onMusicTuningChange: analysisCallbacks.onMusicTuningChange,
+    onRecommendationCountChange(count) {
+      editor.refreshRecommendations(count);
+      const what = editor.waveRecKind === 'music' ? editor.currentMusicPhrase().shortLabel : '추천';
+      toast(`${what} 구간을 ${count}개로 다시 분석했어요.`);
+    },
+    onDismissMusicSuggestion() {
+      editor.musicHintDismissed = true;
+    },
+
+    onToggleRecommendation: (_, isTicked, checked) => tick(editor, checked, isTicked),
+    onSelectAllRecommendations(_, checked) {
+      editor.selectedWaveRecs = checked;
+      joinTickedCards(editor);
+      showTexts(editor);
+    },
+    onToggleExpandRecommendation(expanded) {
+      editor.expandedWaveRecs = new Set(expanded);
+      editor.syncProjectRecState();
+    },
+
+    onPreviewRecommendation: (index, _, checked) => previewCard(editor, index, checked),
+    onPlayFrom: (index, _, time) => playFrom(editor, index, time),
+    onPlayCueLine: editor.playSingleCueLine,
+
+    onUpdateRecCues: (index, cues, update) => takeLines(editor, index, cues, update),
+    onUpdateRecCopy: (index, patch) => takeCopy(editor, index, patch),
+    onEditSubtitles: index => editSubtitles(editor, index),
+    onToggleHideSubtitles: hidden => hideSubtitles(editor, hidden),
+
+    onSegmentCopyModeChange(mode, pick) {
+      p.segmentCopyMode = mode;
+      const card = pick && editor.waveRecommendations[pick.pickIndex];
+      if (card && mode === 'shared') shareText(editor, card, pick.pickKind);
+      else {
+        editor.syncProjectSegmentCopy();
+        toast(
+          mode === 'shared'
+            ? '합본 영상 전체에 공통 제목·하단 해설 1개를 표시해요.'
+            : '추천 구간이 바뀔 때마다 해당 추천의 제목·하단 해설로 자동 전환해요.',
+        );
+      }
+      editor.syncProjectRecState();
+      editor.updateVisual();
+    },
+    onSegmentLevelChange(changes) {
+      Object.assign(p, changes);
+      editor.updateVisualSoon();
+    },
+    onRecommendCombinedHeadline: (customIndices, options) =>
+      void editor.runAiTitleRecommendation({ ...options, customIndices }),
+    onRecommendCombinedCommentary: (customIndices, options) =>
+      void editor.runRecommendReinterpretation({ ...options, customIndices }),
+    onGenerateRecommended: (checked, options) => void editor.runRecommendedGeneration(checked, options),
+  };
+}
+
+/** The card at a place, with all its texts. */
+function cardAt(editor: EditorState, index: number): Recommendation | undefined {
+  const card = editor.waveRecommendations[index];
+  editor.ensureWaveRecCopy(card, index);
+  return card;
+}
+
+const isStageFree = ({ ready, analyzing, exporting }: EditorState): boolean => ready && !analyzing && !exporting;
+
+function showTexts(editor: EditorState): void {
+  editor.syncAutoReinterpretation();
+  editor.syncProjectRecState();
+  editor.updateVisual();
+}
+
+// Ticks
+
+/** A card that is ticked alone becomes the clip, unless ranges are being collected. */
+function tick(editor: EditorState, checked: number[], isTicked: boolean): void {
+  const { p, manualSelections, waveRecommendations } = editor;
+  editor.selectedWaveRecs = checked;
+  const [index = -1, second] = tickedCards(editor);
+  const card = cardAt(editor, index);
+  if (!card || second !== undefined) joinTickedCards(editor);
+  else if (!manualSelections.length) {
+    const isShown = !isTicked && waveRecommendations[editor.activeRecIndex()] === card;
+    trimStep(editor, () => {
+      chooseCard(editor, index);
+      if (!isShown) editor.applyCard(card);
+      takeHeadline(p, card);
+      takeCommentary(p, card);
+    });
+  } else p.segmentCopy = undefined;
+  showTexts(editor);
+}
+
+// Playing
+
+function hearStage(editor: EditorState): void {
+  editor.stopSingleCuePlay({ pauseVideo: false });
+  editor.stageMuted = false;
+  editor.syncStageAudio();
+}
+
+/** A headline that the creator chose for several cards isn't replaced by that of the card that plays. */
+function takesHeadline(editor: EditorState): boolean {
+  const { headline, style } = editor.p;
+  return loneCard(editor) >= 0 || !headline || headline === captionPreset(style).headline;
+}
+
+/** The trimmer has made the card the range already, and takes all of this as one step of undo. */
+function previewCard(editor: EditorState, index: number, checked: number[]): void {
+  const { p, duration, editorTranscript, waveRecKind } = editor;
+  const card = cardAt(editor, index);
+  if (!card || !isStageFree(editor)) return;
+  editor.selectedWaveRecs = checked;
+  hearStage(editor);
+  editor.activeCopyTarget = targetOf(editor, index);
+  const isAlone = loneCard(editor) >= 0;
+  // A part in which nobody speaks can be listened to without losing the subtitles.
+  const lines = linesHeard(recTranscriptCues(editorTranscript, card, waveRecKind), keptSegments(cardClip(card)));
+  const cues = lines.length > 0 || card._cuesEdited === true;
+  editor.applyCard(card, { headline: takesHeadline(editor), commentary: isAlone, cues });
+  if (!isAlone) editor.syncAutoReinterpretation();
+  editor.updateVisual();
+  try {
+    const clip = { ...manualClipSelection(p, duration), segmentCopy: undefined, segmentCopyMode: undefined };
+    takeHeadline(clip, card);
+    takeCommentary(clip, card);
+    editor.startRangePreview(previewSteps([clip], duration).map(step => ({ ...step, index })));
+  } catch (error) {
+    editor.toast(messageOf(error, '미리 볼 구간을 확인해주세요.'));
+  }
+}
+
+function playFrom(editor: EditorState, index: number, time: number): void {
+  const { p, video } = editor;
+  const card = cardAt(editor, index);
+  if (!card || !video || !isStageFree(editor)) return;
+  hearStage(editor);
+  workOnCard(editor, index);
+  trimStep(editor, () => editor.applyCard(card, { headline: takesHeadline(editor), commentary: false }));
+  editor.syncAutoReinterpretation();
+  editor.syncActiveSelection();
+  editor.seekStage(clamp(time, p.start, p.end - 0.08));
+  editor.updateVisual();
+  video.play().catch(error => {
+    // A pause right after the start is no refusal.
+    if (!isAbort(error)) editor.toast('재생 버튼을 다시 눌러주세요.');
+  });
+}
+
+// Lines
+
+function takeLines(editor: EditorState, index: number, cues: RecommendationCue[], update: RecCueUpdate): void {
+  const { p, waveRecKind } = editor;
+  const card = editor.waveRecommendations[index];
+  if (!card) return;
+  const isClip = isSameSpan(card, p) || isSameSpan(cardClip(card), p);
+  const { activate, recStart = card.start, recEnd = card.end, _baseStart, _baseEnd, ...marks } = update;
+  // Going to a line makes none of them the creator's, and says nothing new.
+  if (update._cuesEdited) setCardLines(card, cues);
+  else card.cues = structuredClone(cues);
+  Object.assign(card, structuredClone(marks), { start: recStart, end: recEnd, duration: tenth(recEnd - recStart) });
+  card._baseStart ??= _baseStart;
+  card._baseEnd ??= _baseEnd;
+  if (activate) workOnCard(editor, index);
+
+  if (activate || card.cuts || card._cutsCleared) {
+    // The commentary of the clip stays, unless it was another card's.
+    const commentary = !isClip && activate === true && loneCard(editor) === index;
+    const apply = () => editor.applyCard(card, { headline: activate || takesHeadline(editor), commentary });
+    // Typing in the lines of the clip is no trimming; going to another card is.
+    if (isClip) apply();
+    else trimStep(editor, apply);
+  } else if (isClip) setSubtitles(p, linesHeard(cues, keptSegments(p)), waveRecKind);
+  editor.syncAutoReinterpretation();
+  editor.syncActiveSelection();
+  editor.syncProjectRecState();
+  editor.updateVisualSoon();
+  editor.updatePlayback();
+}
+
+function editSubtitles(editor: EditorState, index: number): void {
+  const card = cardAt(editor, index);
+  if (!card || !isStageFree(editor)) return;
+  editor.rangePreview?.stop();
+  workOnCard(editor, index);
+  editor.applyCard(card);
+  if (!card.reinterpretationEdited) editor.syncAutoReinterpretation();
+  editor.seekStage(editor.p.start);
+  editor.updateVisual();
+  goToTexts(editor);
+  editor.toast(`${card.label} 구간의 제목·자막·하단 해설 편집 화면으로 전환했어요.`);
+}
+
+// Headline and commentary
+
+/** A step back leads to the trim tab again. */
+function goToTexts(editor: EditorState): void {
+  editor.jumpedFromTab = 'trim';
+  editor.tab = 'caption';
+  editor.renderControls();
+}
+
+function takeCopy(editor: EditorState, index: number, patch: RecCopyPatch): void {
+  if (!cardAt(editor, index)) return;
+  const target = targetOf(editor, index);
+  if ('activate' in patch) {
+    editor.selectCopyTarget(target);
+    return;
+  }
+  if ('action' in patch && patch.action === 'jump-caption') {
+    editor.selectCopyTarget(target);
+    goToTexts(editor);
+    editor.focusEditorField('#edit-headline');
+    return;
+  }
+  editor.activeCopyTarget = target;
+  if ('action' in patch) {
+    const wish = { targetRecIndex: index, rerecommend: patch.action.startsWith('rere') };
+    void (patch.action.endsWith('note')
+      ? editor.runRecommendReinterpretation(wish)
+      : editor.runAiTitleRecommendation(wish));
+    return;
+  }
+  editor.applyCopyPatchToActiveTarget(patch);
+  editor.updateVisualSoon();
+}
+
+/** The text of one card stands over the whole of a combined short. */
+function shareText(editor: EditorState, card: Recommendation, kind: 'headline' | 'note'): void {
+  const { p, toast } = editor;
+  editor.activeCopyTarget = 'shared';
+  if (kind === 'note') {
+    takeCommentary(p, card);
+    p.reinterpretationEdited = true;
+    toast(`${card.label} 하단 해설을 공통 해설로 선택했어요.`);
+  } else if (card.headline) {
+    p.headline = card.headline;
+    p._globalHeadlineEdited = true;
+    toast(`${card.label} 제목을 공통 상단 제목으로 선택했어요.`);
+  }
+}

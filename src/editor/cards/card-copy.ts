@@ -1,0 +1,143 @@
+import { buildCombinedReinterpretationNote, buildReinterpretationNote } from '../../copy/commentary';
+import { buildRecommendationHeadline } from '../../copy/headline';
+import { captionPreset } from '../../model/caption-presets';
+import type { CopyItem, CopyOptions, Recommendation } from '../../model/recommendation';
+import type { SegmentCopyEntry } from '../../model/segment-copy';
+import type { SubtitleCue } from '../../model/transcript';
+import { type Speech, spokenSummary } from '../../recommend/waveform-recommendations';
+import { linesHeard } from '../../timeline/kept-time';
+import type { CopyTarget, EditorState } from '../core/state';
+import { cardClip } from './card-clip';
+import { cleanTranscriptCues, recTranscriptCues } from './cue-data';
+
+// Headlines and commentaries that are written by rule, for cards, for their segments, and for the clip.
+
+export const textOf = (lines: readonly { text: string }[]): string =>
+  lines.flatMap(({ text }) => text.trim() || []).join(' ');
+
+export function copyOptions({
+  waveMusicPhraseStyle,
+  waveMusicCustomPhrase,
+  sourceTitleHint,
+}: EditorState): CopyOptions {
+  return { title: sourceTitleHint(), phraseStyle: waveMusicPhraseStyle, customPhrase: waveMusicCustomPhrase };
+}
+
+/** Without a transcript, what was recognised for the subtitles tells what is said. */
+const knownSpeech = ({ editorTranscript, p }: EditorState): Speech =>
+  editorTranscript?.length ? editorTranscript : (p.subtitleCues ?? []);
+
+/** What is said in a card. Its own lines go first: the creator has seen them. */
+function linesOfCard(editor: EditorState, card: Recommendation): SubtitleCue[] {
+  const { waveRecKind } = editor;
+  const kind = card.recommendKind ?? waveRecKind;
+  const own = card.cues.filter(cue => !cue.standIn);
+  const isOwn = card._cuesEdited || own.length > 0;
+  return cleanTranscriptCues(isOwn ? own : linesHeard<SubtitleCue>(knownSpeech(editor), [card]), kind);
+}
+
+/** What is said in the part whose texts are being written. */
+export function speechOf(editor: EditorState, { kind, item }: CopyTarget): Speech {
+  const { waveRecKind } = editor;
+  if (kind === 'shared') return editor.keptRangeCues();
+  if (kind === 'rec') {
+    const lines = recTranscriptCues(knownSpeech(editor), item, waveRecKind);
+    const { cuts } = cardClip(item);
+    return cuts ? linesHeard(lines, cuts) : lines;
+  }
+  return linesHeard(cleanTranscriptCues(knownSpeech(editor), waveRecKind), [item]);
+}
+
+export function fillCard(editor: EditorState, card: Recommendation, index: number): void {
+  card.label ||= `추천 ${index + 1}`;
+  card.showReinterpretation ??= true;
+  const needsHeadline = !card.headlineEdited && !card.headline?.trim();
+  const needsNote = !card.reinterpretationEdited && !card.reinterpretationNote?.trim();
+  if (!needsHeadline && !needsNote) return;
+
+  const cues = linesOfCard(editor, card);
+  const transcript = textOf(cues) || spokenSummary(card);
+  const options = { ...copyOptions(editor), kind: card.recommendKind ?? editor.waveRecKind, cues };
+  if (needsHeadline) card.headline = buildRecommendationHeadline(cues[0]?.text ?? '', transcript, options);
+  if (needsNote) {
+    card.reinterpretationNote = buildReinterpretationNote({ ...options, transcript, headline: card.headline });
+  }
+}
+
+const cardsByStart = ({ waveRecommendations }: EditorState, indices: number[]) =>
+  [...new Set(indices)]
+    .flatMap(index => {
+      const card = waveRecommendations[index];
+      return card ? [{ card, index }] : [];
+    })
+    .sort((a, b) => a.card.start - b.card.start);
+
+export function segmentCopyOf(editor: EditorState, indices: number[]): SegmentCopyEntry[] | undefined {
+  const cards = cardsByStart(editor, indices);
+  if (cards.length < 2) return undefined;
+  const { p } = editor;
+  return cards.map(({ card, index }) => {
+    fillCard(editor, card, index);
+    const { start, end } = cardClip(card);
+    return {
+      recIndex: index,
+      label: card.label,
+      start,
+      end,
+      headline: card.headline || p.headline || captionPreset(p.style).headline,
+      reinterpretationNote: card.reinterpretationNote ?? '',
+      showReinterpretation: card.showReinterpretation !== false,
+    };
+  });
+}
+
+/** What the texts of a combined clip are written from: its cards, or the pieces that are left of a cut one. */
+export function copyItems(editor: EditorState, indices: number[]): CopyItem[] {
+  const cards = cardsByStart(editor, indices);
+  if (cards.length > 1) return cards.map(({ card, index }) => itemOfCard(editor, card, index));
+  const pieces = editor.activePlaybackCuts() ?? [];
+  if (pieces.length < 2) return [];
+
+  const { editorTranscript, waveRecKind } = editor;
+  const spoken = editorTranscript?.length ? editorTranscript : editor.keptRangeCues();
+  const items = pieces.flatMap((piece, index) => {
+    // Cleaning a long transcript takes time, and this runs while a finger moves the range.
+    const lines = cleanTranscriptCues(linesHeard(spoken, [piece]), waveRecKind);
+    const cues = linesHeard(lines, [piece]);
+    const sourceText = textOf(cues);
+    return sourceText
+      ? [{ index, label: `구간 ${index + 1}`, headline: '', summary: sourceText, sourceText, cues }]
+      : [];
+  });
+  return items.length > 1 ? items : [];
+}
+
+function itemOfCard(editor: EditorState, card: Recommendation, index: number): CopyItem {
+  const { cuts } = cardClip(card);
+  const lines = linesOfCard(editor, card);
+  const cues = cuts ? linesHeard(lines, cuts) : lines;
+  const { label, headline } = card;
+  const summary = spokenSummary(card);
+  const sourceText = textOf(cues) || summary.trim();
+  return { index, label, headline, summary: summary || sourceText, sourceText, cues };
+}
+
+/** The commentary of the clip as a whole. A rule that finds nothing to say leaves the one that there is. */
+export function writeCommentary(editor: EditorState, force: boolean): void {
+  const { p, waveRecKind: kind } = editor;
+  p.showReinterpretation ??= true;
+  if (p.reinterpretationEdited && !force) return;
+  const { headline, transcript, note } = p;
+  const items = editor.selectedRecommendationItems();
+  const written = items.length
+    ? buildCombinedReinterpretationNote(items, { ...copyOptions(editor), headline, kind })
+    : buildReinterpretationNote({
+        ...copyOptions(editor),
+        cues: editor.keptRangeCues(),
+        transcript,
+        headline,
+        note,
+        kind,
+      });
+  if (written) p.reinterpretationNote = written;
+}

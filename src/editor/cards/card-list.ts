@@ -1,0 +1,100 @@
+import type { Recommendation } from '../../model/recommendation';
+import type { SubtitleCue } from '../../model/transcript';
+import type { CopyTargetId, EditorState } from '../core/state';
+import { cleanTranscriptCues } from './cue-data';
+
+// The cards of the open editor. They are named by their places in the list.
+
+/** The ticked ones. */
+export function tickedCards({ selectedWaveRecs, waveRecommendations }: EditorState): number[] {
+  return selectedWaveRecs.filter(index => waveRecommendations[index]);
+}
+
+/** The card whose texts are those of the clip: the only ticked one, or the first when none is. −1 with several. */
+export function loneCard(editor: EditorState): number {
+  const [first = 0, second] = tickedCards(editor);
+  return second === undefined ? first : -1;
+}
+
+/** The texts of an only card are those of the clip. */
+export function targetOf({ waveRecommendations }: EditorState, index: number): CopyTargetId {
+  return waveRecommendations.length > 1 ? `rec:${index}` : 'shared';
+}
+
+/** Its texts are the ones to write on, and it is the ticked one unless several are. */
+export function workOnCard(editor: EditorState, index: number): void {
+  if (loneCard(editor) >= 0) editor.selectedWaveRecs = [index];
+  editor.activeCopyTarget = targetOf(editor, index);
+}
+
+/** The creator has changed what is said or kept in it. */
+export const isEditedCard = ({ _cuesEdited, _origCues, cuts }: Recommendation): boolean =>
+  Boolean(_cuesEdited || _origCues || cuts?.length);
+
+/** Ticks this card alone and makes its texts the ones to write on. */
+export function chooseCard(editor: EditorState, index: number): void {
+  editor.selectedWaveRecs = [index];
+  editor.activeCopyTarget = targetOf(editor, index);
+  editor.p.segmentCopy = undefined;
+}
+
+/** Several ticked cards are the segments of one short, each with its texts. */
+export function joinTickedCards(editor: EditorState): void {
+  const { p } = editor;
+  p.segmentCopy = editor.buildSegmentCopyList();
+  if (p.segmentCopy) p.segmentCopyMode ??= 'per-segment';
+}
+
+/** Of the clip and of all cards, whatever shows them. Picture and voice stay. */
+export function hideSubtitles(editor: EditorState, hidden: boolean): void {
+  editor.p.hideSubtitles = hidden;
+  for (const card of editor.waveRecommendations) card.hideSubtitles = hidden;
+  editor.syncActiveSelection();
+  editor.syncProjectRecState();
+  editor.updateVisual();
+  editor.toast(hidden ? '글자가 안 맞을 때 영상만 깔끔하게 보이도록 자막을 숨겼어요.' : '자막을 다시 표시해요.');
+}
+
+/** The lines that the cards of the trimmer choose from. */
+export function trimmerCues({ editorTranscript = [], p, waveRecKind }: EditorState): SubtitleCue[] {
+  const { subtitleCues = [] } = p;
+  const isWhole = editorTranscript.length > 0 && editorTranscript.length >= subtitleCues.length;
+  return cleanTranscriptCues(isWhole ? editorTranscript : subtitleCues, waveRecKind);
+}
+
+/** What the trimmer is told about the cards, when it is mounted and later. */
+export function cardOptions(editor: EditorState) {
+  return {
+    musicTargetDuration: editor.waveMusicTarget,
+    musicPreRoll: editor.waveMusicPreRoll,
+    musicPhraseStyle: editor.waveMusicPhraseStyle,
+    musicCustomPhrase: editor.waveMusicCustomPhrase,
+    musicSuggestion: editor.currentMusicSuggestion(),
+    segmentCopyMode: editor.p.segmentCopyMode ?? 'per-segment',
+  } as const;
+}
+
+/** Shows the cards as they are now in the trimmer. */
+export function showCards(editor: EditorState): void {
+  if (!editor.trimmer) return;
+  const options = cardOptions(editor);
+  editor.trimmer.setRecommendations(editor.waveRecommendations, editor.selectedWaveRecs, editor.waveRecStatus, {
+    ...options,
+    musicSuggestion: options.musicSuggestion ?? null,
+    count: editor.waveRecCount,
+    kind: editor.waveRecKind,
+  });
+}
+
+/** A change that one step of undo takes back; part of the step that is under way, if there is one. */
+export function trimStep(editor: EditorState, change: () => void): void {
+  const isPart = editor.trimBefore !== undefined;
+  if (!isPart) editor.beginTrimEdit();
+  try {
+    change();
+    // A project without subtitles goes back to none.
+    if (editor.trimBefore && editor.p.subtitleCues) editor.trimBefore.subtitleCues ??= [];
+  } finally {
+    if (!isPart) editor.finishTrimEdit();
+  }
+}

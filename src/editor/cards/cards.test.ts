@@ -1,0 +1,299 @@
+import { expect, test, vi } from 'vitest';
+import { captionVisualAtTime } from '../../language/captions';
+import type { Recommendation } from '../../model/recommendation';
+import type { TranscriptSegment } from '../../model/transcript';
+import { testCard } from '../../recommend/testing';
+import { setMarkup } from '../../shared/html';
+import type { Editable } from '../core/context';
+import type { EditorState } from '../core/state';
+import { copyTargets, showCopyTarget } from '../headlines/copy-targets';
+import { testEditor } from '../testing';
+import { trimSession } from '../trim/trim-session';
+import { cardToClip } from './apply-card';
+import { cardCallbacks } from './card-callbacks';
+import { recommendations } from './rec-state';
+
+const line = (start: number, end: number, text: string): TranscriptSegment => ({ start, end, text });
+
+const transcript = [
+  line(33.5, 36, '첫 번째 대사입니다'),
+  line(36.3, 40, '두 번째 대사입니다'),
+  line(41, 47, '세 번째 대사입니다'),
+  line(101, 105, '다른 구간의 대사입니다'),
+  line(105.2, 109, '다른 구간이 끝났습니다'),
+];
+
+const card = (start: number, end: number, more?: Partial<Recommendation>) =>
+  testCard(start, end, {
+    id: `rec-${start}`,
+    headline: `제목 ${start}`,
+    reinterpretationNote: `해설 ${start}`,
+    ...more,
+  });
+
+/** Ten minutes with a card from 30 to 50 s, which is the clip, and one from 100 to 110 s. */
+function openCards(state: Partial<EditorState> = {}, project: Partial<Editable> = {}): EditorState {
+  const editor = testEditor(
+    { start: 30, end: 50, ...project },
+    { duration: 600, editorTranscript: transcript, waveRecommendations: [card(30, 50), card(100, 110)], ...state },
+  );
+  return Object.assign(
+    editor,
+    trimSession(editor),
+    cardToClip(editor),
+    copyTargets(editor),
+    recommendations(editor),
+    state,
+  );
+}
+
+const timesOf = (list: { start: number; end: number }[] = []) => list.map(({ start, end }) => [start, end]);
+const clipOf = ({ p }: EditorState) => ({
+  range: [p.start, p.end],
+  cuts: timesOf(p.cuts),
+  cues: timesOf(p.subtitleCues),
+});
+
+test('a card becomes the clip with what it keeps of its range', () => {
+  const editor = openCards({}, { autoSilence: true });
+  const spans = (...list: [number, number][]) => list.map(([start, end]) => ({ start, end }));
+
+  editor.applyCard(card(30, 50, { cuts: spans([28, 35], [40, 40.04], [45, 52]) }));
+  expect(clipOf(editor)).toMatchObject({
+    range: [30, 50],
+    cuts: [
+      [30, 35],
+      [45, 50],
+    ],
+  });
+  expect(editor.p.autoSilence).toBeUndefined();
+
+  editor.applyCard(card(30, 50, { cuts: spans([33, 48]) }));
+  expect(clipOf(editor)).toEqual({
+    range: [33, 48],
+    cuts: [],
+    cues: [
+      [33, 36.3],
+      [36.3, 40],
+      [41, 48],
+    ],
+  });
+
+  editor.applyCard(card(200, 210));
+  expect(editor.p.subtitleCues).toHaveLength(3);
+  editor.applyCard(card(200, 210, { _cuesEdited: true }));
+  expect(editor.p.subtitleCues).toEqual([]);
+});
+
+test('corrected subtitles are there again when their card is chosen again', () => {
+  const editor = openCards();
+  editor.applyCard(card(30, 50));
+  // The creator has made the range shorter than its card: what it leaves out isn't lost either.
+  editor.p.end = 40.5;
+  editor.p.subtitleCues = [line(30, 36, '고친 대사입니다'), { ...line(36.3, 40.5, '숨긴 대사입니다'), hidden: true }];
+  editor.keepCuesInCard();
+  editor.selectCopyTarget('rec:1');
+  expect(editor.p.subtitleCues[0]?.text).toBe('다른 구간의 대사입니다');
+  editor.selectCopyTarget('rec:0');
+  expect(editor.p.subtitleCues).toMatchObject([
+    { text: '고친 대사입니다' },
+    { text: '숨긴 대사입니다', hidden: true },
+    { text: '세 번째 대사입니다' },
+  ]);
+});
+
+test('choosing a card can be undone, and leaves collected ranges and combined clips alone', () => {
+  const editor = openCards({}, { headline: '내 제목' });
+  editor.selectCopyTarget('rec:1');
+  expect(clipOf(editor).range).toEqual([100, 110]);
+  expect(editor.p).toMatchObject({ headline: '제목 100', reinterpretationEdited: false });
+  editor.restoreTrimEdit('undo');
+  expect(clipOf(editor).range).toEqual([30, 50]);
+  expect(editor.p.headline).toBe('내 제목');
+  expect(editor.selectedWaveRecs).toEqual([0]);
+
+  editor.selectedWaveRecs = [0, 1];
+  editor.selectCopyTarget('rec:1');
+  expect(editor.p.segmentCopy?.map(({ headline }) => headline)).toEqual(['제목 30', '제목 100']);
+  editor.selectedWaveRecs = [0];
+  editor.manualSelections = [
+    { selectionId: 'a', start: 30, end: 50, caption: '', style: '', ratio: '9:16', fit: 'cover' },
+  ];
+  editor.selectCopyTarget('rec:1');
+  expect(clipOf(editor).range).toEqual([30, 50]);
+  expect(editor.seekStage).toHaveBeenLastCalledWith(100);
+});
+
+test.each<[wanted: EditorState['activeCopyTarget'], ticked: number[], resolved: string, tabs: number]>([
+  ['shared', [1], 'rec:1', 2],
+  ['shared', [0, 1], 'shared', 3],
+  ['rec:0', [0, 1], 'rec:0', 3],
+  ['rec:7', [], 'rec:0', 2],
+  ['seg:1', [0, 1], 'shared', 3],
+])('texts are written for %s with the cards %j ticked: %s', (activeCopyTarget, selectedWaveRecs, resolved, count) => {
+  const editor = openCards({ activeCopyTarget, selectedWaveRecs });
+  const host = document.createElement('div');
+  setMarkup(host, editor.copyTargetTabsMarkup());
+  const tabs = [...host.querySelectorAll<HTMLElement>('[role=tab]')];
+  expect(tabs).toHaveLength(count);
+  expect(tabs.find(tab => tab.ariaSelected === 'true')?.dataset.copyTarget).toBe(resolved);
+});
+
+test('the texts that are written are those that the stage shows', () => {
+  const segment = (start: number, headline: string) => ({
+    recIndex: 0,
+    label: headline,
+    start,
+    end: start + 5,
+    headline,
+    reinterpretationNote: '',
+  });
+  const segmentCopy = [segment(30, '첫 부분'), segment(40, '둘째 부분')];
+  // A clip that was combined from cards of its own, in a source for which others were found since.
+  const editor = openCards({}, { segmentCopy });
+  const shown = () => captionVisualAtTime(editor.p, editor.p.start).headline;
+  showCopyTarget(editor);
+  expect([editor.activeCopySnapshot().headline, shown()]).toEqual(['첫 부분', '첫 부분']);
+  editor.applyCopyPatchToActiveTarget({ headline: '새 제목' });
+  expect(shown()).toBe('새 제목');
+
+  editor.activeCopyTarget = 'seg:1';
+  showCopyTarget(editor);
+  expect(editor.seekStage).toHaveBeenLastCalledWith(40);
+  editor.p.segmentCopyMode = 'shared';
+  editor.p.headline = '함께 쓰는 제목';
+  showCopyTarget(editor);
+  expect([editor.activeCopySnapshot().headline, shown()]).toEqual(['함께 쓰는 제목', '함께 쓰는 제목']);
+
+  // Ticked cards that are gone take the texts of their segments along.
+  const other = openCards({ selectedWaveRecs: [0, 1] }, { segmentCopy });
+  other.refreshRecommendations(1);
+  expect(other.p.segmentCopy).toBeUndefined();
+});
+
+test('a text goes to its card, and to the clip when the card is the only ticked one', () => {
+  const editor = openCards({ selectedWaveRecs: [1], activeCopyTarget: 'rec:1' });
+  editor.applyCopyPatchToActiveTarget({ headline: '직접 쓴 제목' });
+  expect(editor.waveRecommendations[1]).toMatchObject({ headline: '직접 쓴 제목', headlineEdited: true });
+  expect(editor.p.headline).toBe('직접 쓴 제목');
+
+  editor.selectedWaveRecs = [0, 1];
+  // Only the switch was pressed: the commentary comes along, and remains one that was written by rule.
+  editor.applyCopyPatchToActiveTarget({ showReinterpretation: false, reinterpretationNote: '해설 100' });
+  expect(editor.waveRecommendations[1]).toMatchObject({ showReinterpretation: false, reinterpretationEdited: false });
+  expect(editor.p.showReinterpretation).not.toBe(false);
+
+  editor.waveRecommendations = [card(30, 50)];
+  editor.applyCopyPatchToActiveTarget({ headline: '하나뿐인 제목' });
+  expect(editor.p).toMatchObject({ headline: '하나뿐인 제목', _globalHeadlineEdited: true });
+  expect(editor.waveRecommendations[0]).toMatchObject({ headline: '하나뿐인 제목', headlineEdited: true });
+});
+
+test('what a card tells of itself never gets into the video; what is recognised does', () => {
+  const found = (start: number) =>
+    card(start, start + 20, { source: 'waveform', summary: '추천 핵심 구간', headline: '', reinterpretationNote: '' });
+  const editor = openCards({ editorTranscript: undefined, waveRecommendations: [found(30), found(100)] });
+  editor.ensureAllWaveRecCopies();
+  expect(editor.waveRecommendations).toMatchObject([{ headline: '' }, { headline: '', reinterpretationNote: '' }]);
+  editor.p.subtitleCues = [line(101, 105, '김치찌개에는 묵은 김치를 넣어요')];
+  editor.ensureAllWaveRecCopies();
+  expect(editor.waveRecommendations.map(({ headline }) => headline)).toEqual([
+    '',
+    expect.stringContaining('묵은 김치'),
+  ]);
+});
+
+test('a card that is worked on is the only ticked one, so that its texts reach the clip', () => {
+  const editor = openCards({ selectedWaveRecs: [0] });
+  cardCallbacks(editor).onEditSubtitles(1, card(100, 110));
+  editor.applyCopyPatchToActiveTarget({ headline: '직접 쓴 제목' });
+  expect(editor.selectedWaveRecs).toEqual([1]);
+  expect(editor.p).toMatchObject({ start: 100, headline: '직접 쓴 제목' });
+});
+
+test('ticks: several cards leave the clip as it is, and the last one that remains becomes it', () => {
+  const editor = openCards();
+  editor.applyCard(card(30, 50));
+  const before = clipOf(editor);
+  const { onToggleRecommendation: tick } = cardCallbacks(editor);
+  tick(1, true, [0, 1]);
+  expect(clipOf(editor)).toEqual(before);
+  expect(editor.p.segmentCopy).toHaveLength(2);
+  tick(1, false, [0]);
+  expect(clipOf(editor)).toEqual(before);
+  expect(editor.p.segmentCopy).toBeUndefined();
+
+  tick(1, true, [0, 1]);
+  tick(0, false, [1]);
+  expect(clipOf(editor)).toMatchObject({
+    range: [100, 110],
+    cues: [
+      [100, 105.2],
+      [105.2, 110],
+    ],
+  });
+  expect(editor.p.headline).toBe('제목 100');
+});
+
+test('a preview plays what the card keeps, and keeps the subtitles where nobody speaks', () => {
+  const silent = card(30, 50, { cuts: [{ start: 30, end: 33 }] });
+  const editor = openCards({ waveRecommendations: [silent, card(100, 110)] }, { subtitleCues: transcript });
+  const { onPreviewRecommendation: preview, onToggleRecommendation: tick } = cardCallbacks(editor);
+  preview(0, silent, [0]);
+  expect(editor.startRangePreview).toHaveBeenCalledWith([expect.objectContaining({ index: 0, start: 30, end: 33 })]);
+  expect(editor.p.subtitleCues).toHaveLength(5);
+  tick(0, true, [0]);
+  expect(editor.p.subtitleCues).toEqual([]);
+
+  editor.exporting = true;
+  preview(1, card(100, 110), [1]);
+  expect(clipOf(editor).range).toEqual([30, 33]);
+});
+
+test('typing in a line of a card keeps the commentary that the creator wrote', () => {
+  const own = { reinterpretationNote: '직접 쓴 해설', reinterpretationEdited: true };
+  const editor = openCards({ waveRecommendations: [card(30, 50, own), card(100, 110)] });
+  const { onUpdateRecCues } = cardCallbacks(editor);
+  onUpdateRecCues(0, [line(31, 35, '고친 대사입니다')], { _cuesEdited: true, activate: true });
+  expect(editor.waveRecommendations[0]).toMatchObject({ ...own, summary: '고친 대사입니다' });
+  expect(editor.p.subtitleCues).toMatchObject([{ text: '고친 대사입니다' }]);
+  expect(editor.history.past).toEqual([]);
+
+  // Another card becomes the clip by that, which is a step of undo.
+  onUpdateRecCues(1, [line(101, 104, '옮겨 간 대사입니다')], { _cuesEdited: true, activate: true });
+  expect(clipOf(editor).range).toEqual([100, 110]);
+  expect(editor.history.past).toHaveLength(1);
+});
+
+test('going to a line of a card leaves its texts as they are', () => {
+  const lines = [line(31, 35, '선크림은 먼저 발라요'), line(36, 40, '3분을 기다려 주세요')];
+  const texts = { summary: '기획의 요약', reinterpretationNote: '기획이 쓴 해설' };
+  const typed = { reinterpretationNote: '직접 쓴 해설', reinterpretationEdited: true };
+  const editor = openCards({ waveRecommendations: [card(30, 50, texts), card(100, 110, typed)] });
+  const { onUpdateRecCues } = cardCallbacks(editor);
+  onUpdateRecCues(0, lines, { _cuesEdited: false, activate: true });
+  expect(editor.waveRecommendations[0]).toMatchObject({ ...texts, cues: lines, _cuesEdited: false });
+
+  // Also once a line is the creator's.
+  Object.assign(editor.waveRecommendations[0] ?? {}, { _cuesEdited: true });
+  onUpdateRecCues(0, lines, { _cuesEdited: true, activate: true });
+  expect(editor.waveRecommendations[0]?.reinterpretationNote).toBe('기획이 쓴 해설');
+
+  // The clip takes the commentary along with the card.
+  onUpdateRecCues(1, transcript.slice(3), { _cuesEdited: false, activate: true });
+  expect(editor.p).toMatchObject({ start: 100, ...typed });
+});
+
+test('the wishes of a card reach the writer with the card that they are for', () => {
+  const editor = openCards({ runAiTitleRecommendation: vi.fn(), runRecommendReinterpretation: vi.fn() });
+  const { onUpdateRecCopy } = cardCallbacks(editor);
+  onUpdateRecCopy(1, { action: 'recommend-headline' });
+  onUpdateRecCopy(1, { action: 'rerecommend-note' });
+  expect(editor.runAiTitleRecommendation).toHaveBeenCalledWith({ targetRecIndex: 1, rerecommend: false });
+  expect(editor.runRecommendReinterpretation).toHaveBeenCalledWith({ targetRecIndex: 1, rerecommend: true });
+  expect(editor.activeCopyTarget).toBe('rec:1');
+
+  onUpdateRecCopy(1, { action: 'jump-caption' });
+  expect(editor).toMatchObject({ tab: 'caption', jumpedFromTab: 'trim' });
+  expect(editor.focusEditorField).toHaveBeenCalledWith('#edit-headline');
+});

@@ -1,0 +1,110 @@
+import { buildReinterpretationNote } from '../../copy/commentary';
+import type { Project } from '../../model/project';
+import type { ClipRange, EditingFields, KeptSegment, TimeSpan } from '../../model/ranges';
+import type { Recommendation, RecommendKind } from '../../model/recommendation';
+import type { SubtitleCue } from '../../model/transcript';
+import {
+  bridgeSubtitleCueGaps,
+  cueSummary,
+  largestCueGap,
+  type Speech,
+} from '../../recommend/waveform-recommendations';
+import { keptSegments, linesHeard, segmentsInside } from '../../timeline/kept-time';
+import { EDITING_FIELDS } from '../../timeline/manual-clips';
+import { holdsSpan, overlapSeconds, tenth } from '../../timeline/times';
+import { normalizeBoundedCuts } from '../../trimmer/trimmer-state';
+import { cleanTranscriptCues } from './cue-data';
+
+// What follows from another range, other cuts or other lines: for the clip itself, and for the cards that it holds.
+
+/** What a project takes over from a range of its source: also that the range lacks something. */
+export function fieldsOfRange(range: EditingFields): EditingFields & Pick<Project, 'autoSilence' | 'silenceAnalysis'> {
+  const fields = Object.fromEntries(EDITING_FIELDS.map(field => [field, structuredClone(range[field])]));
+  return { ...(fields as unknown as EditingFields), autoSilence: undefined, silenceAnalysis: undefined };
+}
+
+/** The kept segments after the range has moved: what it gains is kept, what was cut out stays out. */
+export function keptAfterMove(before: ClipRange, range: TimeSpan): KeptSegment[] | undefined {
+  if (!before.cuts?.length) return undefined;
+  const gained = [
+    { start: range.start, end: before.start },
+    { start: before.end, end: range.end },
+  ].filter(({ start, end }) => end > start);
+  const kept: KeptSegment[] = [];
+  for (const segment of [...before.cuts, ...gained].sort((a, b) => a.start - b.start)) {
+    const last = kept.at(-1);
+    if (last && segment.start <= last.end + 0.01) last.end = Math.max(last.end, segment.end);
+    else kept.push({ ...segment });
+  }
+  return segmentsInside(kept, range);
+}
+
+/** Makes the lines the subtitles of the clip. */
+export function setSubtitles(p: Project, lines: SubtitleCue[], kind: RecommendKind): void {
+  const maxGap = largestCueGap({ edited: Boolean(p.cuts?.length), kind });
+  p.subtitleCues = bridgeSubtitleCueGaps(lines, { clipStart: p.start, clipEnd: p.end, maxGap });
+  p.autoSubtitles = true;
+}
+
+/** Subtitles for what the clip has gained at its edges. Elsewhere a line without one was taken out on purpose. */
+export function addLinesAtEdges(p: Project, before: ClipRange, speech: Speech, kind: RecommendKind): void {
+  const { subtitleCues, autoSubtitles } = p;
+  const hasGrown = p.start < before.start || p.end > before.end;
+  if (!autoSubtitles || !subtitleCues || !hasGrown) return;
+  const kept = keptSegments(p);
+  const lines = linesHeard(cleanTranscriptCues(linesHeard<SubtitleCue>(speech, kept), kind), kept);
+  const known = linesHeard(lines, [...keptSegments(before), ...subtitleCues]);
+  const gained = lines.filter(line => !known.includes(line));
+  if (gained.length) p.subtitleCues = [...subtitleCues, ...gained].sort((a, b) => a.start - b.start);
+}
+
+/** Gives a card lines that hold from now on, and the texts that follow from them. Its first lines are kept aside. */
+export function setCardLines(card: Recommendation, lines: readonly SubtitleCue[]): void {
+  const isSameText = textsOf(lines) === textsOf(card.cues);
+  card._origCues ??= structuredClone(card.cues);
+  card.cues = structuredClone([...lines]);
+  card._cuesEdited = true;
+  card.summary = cueSummary(card.cues.filter(({ hidden }) => !hidden));
+  if (card.reinterpretationEdited || isSameText) return;
+  card.reinterpretationNote = buildReinterpretationNote({
+    cues: card.cues,
+    transcript: card.summary,
+    headline: card.headline,
+    kind: card.recommendKind,
+    phraseStyle: card.musicPhraseStyle,
+    customPhrase: card.musicCustomPhrase,
+  });
+}
+
+const textsOf = (lines: readonly SubtitleCue[]) => lines.map(({ text }) => text).join('\n');
+
+/**
+ * Brings the cards that the clip holds in line with it, so that choosing one again loses nothing. `active` is the one
+ * that the clip was made from. A card that only touches the clip has a life of its own.
+ */
+export function fitCards(cards: Recommendation[], active: Recommendation | undefined, clip: Project): void {
+  for (const card of cards) if (card === active || holdsSpan(clip, card)) fitCard(card, clip);
+}
+
+function fitCard(card: Recommendation, clip: Project): void {
+  const kept = keptSegments(clip);
+  refitSpan(card, kept);
+  const inside = segmentsInside(kept, card);
+  const cuts = normalizeBoundedCuts(inside, card);
+  const isUntouched = !cuts && !card._origCues;
+  if (!inside.length || isUntouched) return;
+  card.cuts = cuts;
+  card._cutsCleared = !cuts;
+  const lines = clip.subtitleCues ?? card._origCues;
+  if (lines) setCardLines(card, linesHeard(lines, cuts ?? [card]));
+}
+
+/** A card that was extended reaches as far as the clip does around it, and never less far than at first. */
+function refitSpan(card: Recommendation, kept: KeptSegment[]): void {
+  const { _baseStart, _baseEnd } = card;
+  if (_baseStart === undefined && _baseEnd === undefined) return;
+  const own = kept.filter(segment => overlapSeconds(segment, card) > 0);
+  card.start = Math.min(_baseStart ?? card.start, ...own.map(({ start }) => start));
+  card.end = Math.max(_baseEnd ?? card.end, ...own.map(({ end }) => end));
+  card.duration = tenth(card.end - card.start);
+}

@@ -1,0 +1,208 @@
+import type { VideoCaptions } from '../../bridge/plugins';
+import { isTransitionOrDanglingCommentary } from '../../copy/cue-text';
+import type { Recommendation, RecommendKind } from '../../model/recommendation';
+import type { SubtitleCue } from '../../model/transcript';
+import {
+  recommendFromTranscript,
+  recommendMusicClimax,
+  type Speech,
+  selectRecommendedSegments,
+} from '../../recommend/waveform-recommendations';
+import { isAbort } from '../../shared/abort';
+import { normalizeYoutubeTranscript } from '../../speech/transcript/youtube-transcript';
+import { keptSegments, linesHeard } from '../../timeline/kept-time';
+import { clamp } from '../../timeline/times';
+import type { EditorState } from '../core/state';
+import { takeHeadline } from './card-clip';
+import { chooseCard, isEditedCard, joinTickedCards, showCards, tickedCards } from './card-list';
+import { setSubtitles } from './clip-edits';
+import { cleanTranscriptCues, fullSpanTranscript } from './cue-data';
+
+// Cards are looked for when the creator asks, and again when more becomes known of the source: its captions, or the
+// loudness of all of it.
+
+/** From this length on, a clip that nobody has shaped moves to the best card. */
+export const LONG_SOURCE = 120;
+
+/** New cards, as many as `count`. The clip stays where it is. */
+export function findCards(editor: EditorState, count: number, kind: RecommendKind): Recommendation[] {
+  editor.waveRecCount = clamp(Math.round(count) || 3, 1, 5);
+  editor.waveRecKind = kind;
+  const transcript = knownSpeech(editor);
+  const cards = selectRecommendedSegments({ ...wishes(editor), kind, transcript, duration: sourceSeconds(editor) });
+  const status =
+    kind === 'talk' && !transcript
+      ? `음성 분석으로 추천구간 ${cards.length}개를 표시합니다.`
+      : found(kind === 'talk' ? '자막·핵심 구간' : musicAim(editor, transcript ? '후렴' : '사운드'), cards);
+  takeCards(editor, cards, status);
+  const isStale = kind === 'music' || isTransitionOrDanglingCommentary(editor.p.reinterpretationNote);
+  if (isStale) editor.syncAutoReinterpretation();
+  editor.syncProjectRecState();
+  showCards(editor);
+  editor.updateVisual();
+  return editor.waveRecommendations;
+}
+
+export const found = (what: string, { length }: Recommendation[]): string =>
+  `${what} ${length}개를 찾았어요 · 눌러서 미리보기`;
+
+/** What is looked for in a song: "🎵 빌드업 3초+후렴 약 26초 킬링파트". */
+export function musicAim({ waveMusicPreRoll, waveMusicTarget, currentMusicPhrase }: EditorState, part: string): string {
+  const start = waveMusicPreRoll === 0 ? '바로 후렴' : `빌드업 ${waveMusicPreRoll}초`;
+  return `🎵 ${start}+${part} 약 ${waveMusicTarget}초 ${currentMusicPhrase().shortLabel}`;
+}
+
+const sourceSeconds = ({ duration, p }: EditorState): number => duration || p.duration || 60;
+
+/** Subtitles of the whole source do as well as its transcript. */
+function knownSpeech(editor: EditorState): Speech | undefined {
+  const { editorTranscript, p } = editor;
+  return editorTranscript?.length ? editorTranscript : fullSpanTranscript(p.subtitleCues, sourceSeconds(editor));
+}
+
+function wishes(editor: EditorState) {
+  const { fullWaveformPeaks: peaks, duration } = editor;
+  return {
+    count: editor.waveRecCount,
+    title: editor.sourceTitleHint(),
+    targetDuration: editor.waveMusicTarget,
+    preRoll: editor.waveMusicPreRoll,
+    phraseStyle: editor.waveMusicPhraseStyle,
+    customPhrase: editor.waveMusicCustomPhrase,
+    peaks,
+    view: peaks && { start: 0, end: duration },
+  };
+}
+
+/** A card that is found again keeps its tick, and what the creator has written and changed on it. */
+function takeCards(editor: EditorState, cards: Recommendation[], status: string): void {
+  const { p, waveRecommendations: before } = editor;
+  const ticked = tickedCards(editor).flatMap(index => before[index] ?? []);
+  const places = cards.flatMap((card, index) => (ticked.some(other => isSameCard(other, card)) ? [index] : []));
+  // After a reset of the range the project has none: then all begins anew.
+  const own = p.recommendations ? [...before, ...(editor.cardsAside ?? [])].filter(isOwnCard) : [];
+  editor.waveRecommendations = cards.map(card => {
+    const { id, index, label } = card;
+    const known = own.find(other => isSameCard(other, card));
+    return known ? Object.assign(known, { id, index, label }) : card;
+  });
+  editor.cardsAside = own.filter(card => !editor.waveRecommendations.includes(card));
+  editor.waveRecStatus = status;
+  editor.selectedWaveRecs = places.length ? places : [editor.defaultRecIndex()];
+  // The places have changed: the texts to write on are those of the ticked card again.
+  editor.activeCopyTarget = 'shared';
+  editor.ensureAllWaveRecCopies();
+  // Texts of segments that were ticked go with their ticks; those of a clip that was combined earlier are its own.
+  if (ticked.length > 1) joinTickedCards(editor);
+}
+
+const isOwnCard = (card: Recommendation): boolean =>
+  Boolean(isEditedCard(card) || card.headlineEdited || card.reinterpretationEdited);
+
+/** Only the span that it was found with tells. */
+function isSameCard(known: Recommendation, card: Recommendation): boolean {
+  const { _baseStart = known.start, _baseEnd = known.end } = known;
+  return _baseStart === card.start && _baseEnd === card.end && known.recommendKind === card.recommendKind;
+}
+
+/** The best card becomes the clip. A headline and a commentary that the creator wrote stay. */
+export function moveToBest(editor: EditorState): void {
+  const { p } = editor;
+  const index = editor.defaultRecIndex();
+  const card = editor.waveRecommendations[index];
+  if (!card) return;
+  chooseCard(editor, index);
+  editor.applyCard(card, {
+    headline: !p._globalHeadlineEdited,
+    commentary: !p.reinterpretationEdited && Boolean(card.reinterpretationNote),
+  });
+  editor.seekStage(p.start);
+}
+
+// By themselves
+
+/** New cards would take nothing of the creator's away, and nothing is at work on the clip. */
+function isOpenToCards(editor: EditorState, isShaped: boolean): boolean {
+  const { p, waveRecommendations, history, manualSelections } = editor;
+  const isBusy = editor.exporting || editor.analyzing || editor.subtitleTranslating || editor.trimBefore;
+  const isTouched = isShaped || history.past.length || manualSelections.length || p.cuts?.length;
+  // Timed subtitles are off on purpose when a caption was typed.
+  const isWritten = p._globalHeadlineEdited || p._subtitlesUserEdited || p.autoSubtitles === false;
+  return !(isBusy || isTouched || isWritten || waveRecommendations.some(isOwnCard));
+}
+
+function upgradeCards(editor: EditorState, cards: Recommendation[], what: string): void {
+  if (!cards.length) return;
+  const { p, waveRecommendations: before } = editor;
+  if (editor.waveRecKind === 'music') editor.selectedWaveRecs = [];
+  takeCards(editor, cards, found(what, cards));
+  const best = editor.waveRecommendations[editor.defaultRecIndex()];
+  if (editor.context.recommendMode || editor.duration >= LONG_SOURCE) moveToBest(editor);
+  // The clip had its headline from a card that is gone.
+  else if (best && before.some(({ headline }) => headline === p.headline)) takeHeadline(p, best);
+}
+
+/** The captions of the video site, which may come long after the source. */
+export function takeCaptions(editor: EditorState, { segments }: VideoCaptions): void {
+  const { p, duration, waveRecKind } = editor;
+  const transcript = normalizeYoutubeTranscript(segments, duration);
+  if (editor.abort.signal.aborted || !transcript.length) return;
+  editor.editorTranscript = transcript;
+  p.sourceTranscript = transcript;
+  const cues = cleanTranscriptCues(transcript, waveRecKind);
+  editor.trimmer?.setCues(cues);
+  // The clip is being recorded, or its speech recognised: it has to stay what it is.
+  if (editor.exporting || editor.analyzing) return;
+
+  takeFirstSubtitles(editor, cues);
+  if (isOpenToCards(editor, editor.hadPriorEdits)) {
+    const { peaks, view, count, ...music } = wishes(editor);
+    if (waveRecKind === 'music') {
+      const cards = recommendMusicClimax(transcript, peaks, duration, { count, view, ...music });
+      upgradeCards(editor, cards, `🎵 빌드업+후렴 가사 맞춤 ${editor.currentMusicPhrase().shortLabel}`);
+    } else {
+      const cards = recommendFromTranscript(transcript, duration, { count, peaks, view });
+      upgradeCards(editor, cards, '자막·상품소개 문장 끝 구간');
+    }
+  }
+  showCards(editor);
+  if (editor.transcriptView || editor.tab !== 'trim') editor.renderControls();
+  editor.updateVisual();
+  editor.updatePlayback();
+}
+
+/** What is said in the clip becomes its subtitles, unless it has texts of its own. */
+export function takeFirstSubtitles(editor: EditorState, spoken: SubtitleCue[]): void {
+  const { p, waveRecommendations, waveRecKind } = editor;
+  const hasOwn = p.subtitleCues?.length || p.caption?.trim() || waveRecommendations.some(card => card._cuesEdited);
+  const heard = hasOwn ? [] : linesHeard(spoken, keptSegments(p));
+  if (!heard.length) return;
+  setSubtitles(p, heard, waveRecKind);
+  editor.syncAutoReinterpretation();
+}
+
+/** Once in a session, when the source has proved readable: how loud it is from end to end. */
+export async function readWholeSource(editor: EditorState): Promise<void> {
+  const { duration, waveform, abort } = editor;
+  if (editor.fullPeaksScanned || !waveform) return;
+  editor.fullPeaksScanned = true;
+  const bins = clamp(Math.ceil(6 * duration), 480, duration > 3600 ? 3600 : 2400);
+  const reading = waveform.read({ start: 0, end: duration }, { bins, signal: abort.signal });
+  const peaks = await reading.catch(error => {
+    // The reader is closed with the trim tab: the next one gets another chance.
+    if (isAbort(error)) editor.fullPeaksScanned = false;
+  });
+  if (!peaks || abort.signal.aborted) return;
+  editor.fullWaveformPeaks = peaks;
+  if (isOpenToCards(editor, editor.hasSavedTrimEdits())) {
+    const { waveRecKind: kind } = editor;
+    const transcript = knownSpeech(editor);
+    const what =
+      kind === 'music'
+        ? `🎵 빌드업+${transcript ? '후렴 가사 맞춤' : '사운드 에너지'} ${editor.currentMusicPhrase().shortLabel}`
+        : `${transcript ? '자막' : '음성'}·쉼표 맞춤 구간`;
+    upgradeCards(editor, selectRecommendedSegments({ ...wishes(editor), kind, transcript, duration }), what);
+  }
+  showCards(editor);
+  editor.updateVisual();
+}

@@ -1,0 +1,159 @@
+import { beforeEach, expect, test, vi } from 'vitest';
+import type { ManualSelection } from '../../model/ranges';
+import { abortError } from '../../shared/abort';
+import type { Editable } from '../core/context';
+import type { EditorState } from '../core/state';
+import { copyTargets } from '../headlines/copy-targets';
+import { testEditor } from '../testing';
+import { trimSession } from '../trim/trim-session';
+import { cardToClip } from './apply-card';
+import { recommendations } from './rec-state';
+
+beforeEach(() => localStorage.clear());
+
+/** Ten minutes of talk, a sentence every five seconds. */
+const segments = Array.from({ length: 120 }, (_, index) => ({
+  start: 5 * index,
+  end: 5 * index + 4,
+  text: `${index + 1}번째 제품은 정말 추천해요.`,
+}));
+
+const captions = { videoId: 'v', language: 'korean', segments };
+
+/** A source of ten minutes of which nothing is known yet, with a range that nobody has chosen. */
+function openSource(state: Partial<EditorState> = {}, project: Partial<Editable> = {}): EditorState {
+  const editor = testEditor(project, { duration: 600, ...state });
+  Object.assign(editor, trimSession(editor), cardToClip(editor), copyTargets(editor), recommendations(editor), state);
+  editor.refreshRecommendations();
+  return editor;
+}
+
+const rangeOf = ({ p }: EditorState) => [p.start, p.end];
+const isFilled = ({ waveRecommendations: cards }: EditorState) =>
+  cards.length > 0 &&
+  cards.every(({ headline, reinterpretationNote, label }) => headline && reinterpretationNote && label);
+
+test('as many cards as are wanted, with all their texts, and the clip stays', () => {
+  const editor = openSource({ editorTranscript: segments });
+  expect([7, 0, 2].map(count => editor.refreshRecommendations(count).length)).toEqual([5, 3, 2]);
+  expect(isFilled(editor)).toBe(true);
+  expect(rangeOf(editor)).toEqual([0, 10]);
+  expect(editor.waveRecStatus).toBe('자막·핵심 구간 2개를 찾았어요 · 눌러서 미리보기');
+  expect(editor.p).toMatchObject({ recommendCount: 2, recommendKind: 'talk', selectedRecommendations: [0] });
+
+  editor.waveMusicPreRoll = 0;
+  editor.refreshRecommendations(3, 'music');
+  expect(editor.waveRecStatus).toMatch(/^🎵 바로 후렴\+후렴 약 26초 \S+ 3개를 찾았어요/);
+});
+
+test('with more cards around it, a ticked card stays ticked and keeps what was written on it', () => {
+  const praise = segments.map((line, index) => ({
+    ...line,
+    text: index > 60 && index < 70 ? '이 제품 1위! 진짜 추천해요.' : '그냥 평범한 이야기입니다.',
+  }));
+  const editor = openSource({ editorTranscript: praise });
+  const [card] = editor.refreshRecommendations(1);
+  editor.applyCopyPatchToActiveTarget({ headline: '직접 쓴 제목' });
+  editor.refreshRecommendations(5);
+  const place = editor.waveRecommendations.findIndex(({ start }) => start === card?.start);
+  expect(place).toBeGreaterThan(0);
+  expect(editor.selectedWaveRecs).toEqual([place]);
+  expect(editor.waveRecommendations[place]).toMatchObject({ headline: '직접 쓴 제목', label: `추천 ${place + 1}` });
+  expect(editor.resolveActiveCopyTarget().index).toBe(place);
+
+  // Nor does a card lose it that is left out for a while.
+  const [first] = editor.waveRecommendations;
+  Object.assign(first ?? {}, { headline: '첫 카드의 제목', headlineEdited: true });
+  expect(editor.refreshRecommendations(1)).not.toContain(first);
+  expect(editor.refreshRecommendations(5)[0]?.headline).toBe('첫 카드의 제목');
+});
+
+test.each<[what: string, state: Partial<EditorState>, project: Partial<Editable>, moves: boolean]>([
+  ['nobody has touched', {}, {}, true],
+  ['is being recorded', { exporting: true }, {}, false],
+  ['is being listened to', { analyzing: true }, {}, false],
+  ['shows a caption that was typed', {}, { autoSubtitles: false, caption: '직접 쓴 자막' }, false],
+  ['has a headline of its own', {}, { _globalHeadlineEdited: true, headline: '직접 쓴 제목' }, false],
+  ['has corrected subtitles', {}, { _subtitlesUserEdited: true, subtitleCues: segments.slice(0, 2) }, false],
+  [
+    'has cuts',
+    {},
+    {
+      cuts: [
+        { start: 0, end: 4 },
+        { start: 6, end: 10 },
+      ],
+    },
+    false,
+  ],
+])('captions that come late, for a clip that %s', (_, state, project, moves) => {
+  const editor = openSource(state, project);
+  const { waveRecommendations: cards } = editor;
+  const headline = editor.p.headline;
+  editor.takeVideoCaptions(captions);
+  expect(editor.p.sourceTranscript).toHaveLength(segments.length);
+  expect(editor.waveRecommendations !== cards).toBe(moves);
+  const [best] = editor.waveRecommendations;
+  expect(rangeOf(editor)).toEqual(moves ? [best?.start, best?.end] : [0, 10]);
+  if (moves) expect(editor.p).toMatchObject({ headline: best?.headline, autoSubtitles: true });
+  else expect(editor.p.headline).toBe(headline);
+});
+
+test('the whole source is read once, and again when its reader was closed meanwhile', async () => {
+  const read = vi.fn(async () => new Float32Array(2400).fill(0.5));
+  read.mockRejectedValueOnce(abortError('파형 읽기를 중지했어요.'));
+  const editor = openSource({ waveform: { read, close: vi.fn() } });
+  const { onWaveformReady } = editor.analysisCallbacks;
+  const report = () => onWaveformReady(new Float32Array(), { start: 0, end: 90 });
+  report();
+  await vi.waitFor(() => expect(editor.fullPeaksScanned).toBe(false), 30_000);
+  report();
+  report();
+  await vi.waitFor(() => expect(editor.fullWaveformPeaks).toHaveLength(2400), 30_000);
+  expect(read).toHaveBeenCalledTimes(2);
+  expect(rangeOf(editor)).toEqual([editor.waveRecommendations[0]?.start, editor.waveRecommendations[0]?.end]);
+});
+
+test('looking for a song makes its best part the clip, and keeps what the creator wrote', () => {
+  const editor = openSource({ editorTranscript: segments });
+  editor.activeCopyTarget = 'rec:0';
+  editor.applyCopyPatchToActiveTarget({ headline: '직접 쓴 제목' });
+  const { onRecommendationKindChange, onMusicTuningChange } = editor.analysisCallbacks;
+  onRecommendationKindChange('music');
+  const peak = editor.waveRecommendations.find(card => card.isPeakClimax);
+  expect(rangeOf(editor)).toEqual([peak?.start, peak?.end]);
+  expect(editor.p).toMatchObject({ recommendKind: 'music', headline: '직접 쓴 제목' });
+
+  const tuning = { targetDuration: 26, preRoll: 3, phraseStyle: 'custom', customPhrase: '떼창' } as const;
+  onMusicTuningChange({ ...tuning, reason: 'phrase' });
+  expect(editor.waveRecommendations.every(({ summary }) => summary.includes('떼창'))).toBe(true);
+  expect(editor.waveRecommendations).toContain(peak);
+  expect(editor.history.past).toHaveLength(1);
+
+  onMusicTuningChange({ ...tuning, targetDuration: 40 });
+  expect(editor.waveRecommendations).not.toContain(peak);
+  expect(editor.p).toMatchObject({ musicTargetDuration: 40, headline: '직접 쓴 제목' });
+  editor.restoreTrimEdit('undo');
+  editor.restoreTrimEdit('undo');
+  expect(rangeOf(editor)).toEqual([0, 10]);
+});
+
+test('a collected range keeps its cuts while other cards are looked for', () => {
+  const cuts = [
+    { start: 10, end: 30 },
+    { start: 300, end: 320 },
+  ];
+  const range: ManualSelection = {
+    selectionId: 'a',
+    start: 10,
+    end: 320,
+    cuts,
+    caption: '',
+    style: '',
+    ratio: '9:16',
+    fit: 'cover',
+  };
+  const editor = openSource({ editorTranscript: segments, manualSelections: [range] }, { start: 10, end: 320, cuts });
+  editor.analysisCallbacks.onRecommendationKindChange('music');
+  expect(editor.p).toMatchObject({ start: 10, end: 320, cuts });
+});

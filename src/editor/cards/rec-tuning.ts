@@ -1,0 +1,97 @@
+import {
+  buildMusicRecommendationHeadline,
+  buildMusicRecommendationNote,
+  writeStoredMusicPhrase,
+} from '../../copy/music-phrase';
+import type { MusicClimaxConfig, Recommendation, RecommendKind } from '../../model/recommendation';
+import { musicSummary, normalizeMusicClimaxConfig } from '../../recommend/waveform-recommendations';
+import type { MusicTuning } from '../../trimmer/audio-trimmer';
+import type { EditorState } from '../core/state';
+import { takeCommentary, takeHeadline } from './card-clip';
+import { loneCard, showCards, trimmerCues, trimStep } from './card-list';
+import { found, moveToBest, musicAim } from './rec-search';
+
+// What the creator looks for in the source: talk or a part of a song, and how long that is and what it is called.
+
+export function changeKind(editor: EditorState, kind: RecommendKind): void {
+  editor.waveRecKind = kind;
+  editor.trimmer?.setCues(trimmerCues(editor));
+  searchAnew(editor);
+  const { shortLabel } = editor.currentMusicPhrase();
+  editor.toast(
+    kind === 'music'
+      ? `🎵 ${shortLabel} 모드로 빌드업+후렴 구간을 찾았어요.`
+      : '💬 일반(토크) 추천구간 모드로 전환했어요.',
+  );
+}
+
+export function tuneMusic(editor: EditorState, { reason, silent, ...wanted }: MusicTuning): void {
+  const music = normalizeMusicClimaxConfig(wanted);
+  const { targetDuration, preRoll } = music;
+  const isOtherLength =
+    Math.abs(targetDuration - editor.waveMusicTarget) > 0.05 || Math.abs(preRoll - editor.waveMusicPreRoll) > 0.05;
+  editor.waveMusicPhraseStyle = music.phraseStyle;
+  editor.waveMusicCustomPhrase = music.customPhrase;
+  writeStoredMusicPhrase(music);
+  const { shortLabel } = editor.currentMusicPhrase();
+  if (reason && !isOtherLength) {
+    renameParts(editor, music);
+    if (!silent) {
+      showCards(editor);
+      editor.toast(`🏷️ ‘${shortLabel}’ 표현으로 적용했어요.`);
+    }
+    return;
+  }
+  editor.waveMusicTarget = targetDuration;
+  editor.waveMusicPreRoll = preRoll;
+  editor.waveRecKind = 'music';
+  searchAnew(editor);
+  const start = preRoll === 0 ? '0초(바로 후렴)' : `${preRoll}초`;
+  editor.toast(`🎛️ ${shortLabel} 목표 ${targetDuration}초 · 프리롤 ${start}로 재분석했어요.`);
+}
+
+/** The best of the new cards becomes the clip. A collected range that is being edited stays as it is. */
+function searchAnew(editor: EditorState): void {
+  const { p } = editor;
+  editor.rangePreview?.stop();
+  editor.stopSingleCuePlay();
+  // A headline that was typed on the card of the clip outlives that card.
+  if (editor.waveRecommendations[loneCard(editor)]?.headlineEdited) p._globalHeadlineEdited = true;
+  trimStep(editor, () => {
+    editor.selectedWaveRecs = [];
+    editor.refreshRecommendations();
+    if (!editor.manualSelections.length) moveToBest(editor);
+  });
+  showCards(editor);
+  editor.syncProjectRecState();
+  editor.updateVisual();
+  editor.updatePlayback();
+}
+
+/** Only what the parts of the song are called has changed. */
+function renameParts(editor: EditorState, music: MusicClimaxConfig): void {
+  const { p, waveRecommendations: cards } = editor;
+  for (const card of cards) {
+    if (card.recommendKind === 'music') renamePart(editor, card, music);
+  }
+  if (cards.length) editor.waveRecStatus = found(musicAim(editor, '후렴'), cards);
+  const card = cards[loneCard(editor)];
+  if (card && !p._globalHeadlineEdited) takeHeadline(p, card);
+  if (card?.reinterpretationNote && !p.reinterpretationEdited) takeCommentary(p, card);
+  editor.syncProjectRecState();
+  editor.updateVisualSoon();
+}
+
+function renamePart(editor: EditorState, card: Recommendation, music: MusicClimaxConfig): void {
+  const { phraseStyle, customPhrase } = music;
+  const { isPeakClimax } = card;
+  const cues = card.cues.filter(cue => !cue.standIn);
+  const options = { cues, title: editor.sourceTitleHint(), phraseStyle, customPhrase };
+  card.musicPhraseStyle = phraseStyle;
+  card.musicCustomPhrase = customPhrase;
+  card.peakBadge = editor.currentMusicPhrase().peakBadge;
+  card.summary = musicSummary(card, music);
+  if (!card.headlineEdited) card.headline = buildMusicRecommendationHeadline(options) || card.headline;
+  if (card.reinterpretationEdited) return;
+  card.reinterpretationNote = buildMusicRecommendationNote({ ...options, headline: card.headline, isPeakClimax });
+}

@@ -1,0 +1,183 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import type { EditorOutput } from '../../model/editor-output';
+import type { RightsCheck } from '../../rights/rights-check';
+import { html } from '../../shared/html';
+import type { Editable, EditorContext } from '../core/context';
+import type { EditorState } from '../core/state';
+import { testEditor } from '../testing';
+import { exportResult, exportResultClicks } from './export-result';
+import { newEditorOutput } from './output-data';
+import { quickEditFields } from './quick-edit';
+
+beforeEach(() => {
+  // A browser saves by a download.
+  vi.spyOn(HTMLAnchorElement.prototype, 'click').mockImplementation(() => undefined);
+});
+afterEach(() => vi.restoreAllMocks());
+
+function openSheet(
+  project: Partial<Editable> = {},
+  { output, ...more }: Partial<EditorContext> & { output?: Partial<EditorOutput> } = {},
+): EditorState {
+  const editor = testEditor(project);
+  Object.assign(editor, exportResult(editor));
+  Object.assign(editor.context, more);
+  const file = new Blob(['film'], { type: 'video/webm' });
+  editor.showExportResult({ ...newEditorOutput(editor.p, editor.exportOwner, file, '바다.webm', 12.3), ...output });
+  return editor;
+}
+
+function press(editor: EditorState, selector: string): unknown {
+  const control = editor.q(selector);
+  if (!control) throw new Error(`The sheet has no ${selector}.`);
+  const row = exportResultClicks.find(({ attribute, word }) => {
+    const value = control.getAttribute(attribute);
+    return value !== null && (word === undefined || word === value);
+  });
+  return row?.run(editor, control.getAttribute(row.attribute) ?? '', control);
+}
+
+function type(editor: EditorState, id: string, value: string): void {
+  const field = editor.q<HTMLInputElement>(`#export-quick-${id}`);
+  if (!field) throw new Error(`The sheet has no field ${id}.`);
+  field.value = value;
+  for (const row of quickEditFields) if (field.matches(row.field)) row.run(editor, field);
+}
+
+test('typing a headline leaves range, cuts and translation alone', () => {
+  const cuts = [
+    { start: 12.34, end: 20 },
+    { start: 50, end: 82.3 },
+  ];
+  const displayTranslation = { target: 'original' } as const;
+  const editor = openSheet({ start: 12.34, end: 82.3, cuts, displayTranslation }, { onOutput: vi.fn() });
+  const note = editor.q('#export-quick-dirty');
+  const goOn = editor.q<HTMLButtonElement>('[data-edit="workflow-export"]');
+  // What the fields show is no change: neither the sample headline nor the rounded range.
+  expect(editor.applyExportQuickEdits({ notifyError: true })).toBe(true);
+  expect([note?.hidden, goOn?.disabled]).toEqual([true, false]);
+
+  type(editor, 'headline', '새 제목');
+  expect(editor.p).toMatchObject({ headline: '새 제목', start: 12.34, end: 82.3, cuts, displayTranslation });
+  expect(editor.beginTrimEdit).not.toHaveBeenCalled();
+  expect([note?.hidden, goOn?.disabled]).toEqual([false, true]);
+});
+
+test('a typed range is one undoable step, and one that can not be taken keeps the old one', () => {
+  const editor = openSheet({ start: 12.34, end: 40, cuts: [{ start: 13, end: 14 }] });
+  type(editor, 'start', '');
+  type(editor, 'start', '12.3');
+  expect(editor.beginTrimEdit).not.toHaveBeenCalled();
+  type(editor, 'end', '12.5');
+  type(editor, 'caption', '파도');
+  expect(editor.p).toMatchObject({ start: 12.34, end: 40, caption: '파도' });
+  expect(editor.applyExportQuickEdits({ notifyError: true })).toBe(false);
+  expect(editor.toast).toHaveBeenCalledExactlyOnceWith('구간은 0.5초 이상 60초 이내로 설정해주세요.');
+
+  type(editor, 'end', '30');
+  expect(editor.p).toMatchObject({ start: 12.34, end: 30, cuts: undefined });
+  expect(editor.finishTrimEdit).toHaveBeenCalledOnce();
+
+  press(editor, '[data-export-step="start:0.5"]');
+  expect(editor.p).toMatchObject({ start: 12.8, end: 30 });
+  type(editor, 'end', '13.4');
+  press(editor, '[data-export-step="end:-0.5"]');
+  expect(editor.p).toMatchObject({ start: 12.4, end: 12.9 });
+});
+
+test('saving shows how far it is, and a failure stays on the sheet', async () => {
+  const onExportSaved = vi.fn();
+  const editor = openSheet({}, { onExportSaved, onSavedVideos: vi.fn() });
+  const button = editor.q<HTMLButtonElement>('.pair [data-edit="save-export"]');
+  const status = editor.q('#export-save-status');
+  const full = vi.spyOn(IDBObjectStore.prototype, 'put').mockImplementation(() => {
+    throw new DOMException('No space left.', 'QuotaExceededError');
+  });
+  await press(editor, '[data-edit="save-export"]');
+  expect(status?.dataset.state).toBe('error');
+  // The file itself went to the creator.
+  expect(status?.textContent).toContain('다운로드를 시작했어요');
+  full.mockRestore();
+
+  const save = press(editor, '[data-edit="save-export"]');
+  expect(button).toMatchObject({ textContent: '저장 중…', disabled: true });
+  await save;
+  expect(button).toMatchObject({ textContent: '저장 완료', disabled: true });
+  expect(status?.dataset.state).toBe('saved');
+  expect(editor.recentExport).toMatchObject({ saved: true, linked: true });
+  expect(onExportSaved).toHaveBeenCalledOnce();
+  expect(editor.q('[data-edit="show-saved-videos"]')?.hidden).toBe(false);
+});
+
+test('an output that was saved but not recorded offers only that', () => {
+  const editor = openSheet({}, { output: { saved: true } });
+  expect(editor.q('.pair [data-edit="save-export"]')?.textContent).toBe('저장 기록 다시 저장');
+});
+
+test('a video that was cut short says so', () => {
+  const editor = openSheet({}, { output: { cutShort: true } });
+  expect(editor.q('.export-watch')?.textContent).toContain('앞부분 12.3초만 담겼어요');
+  expect(editor.q('h2')?.textContent).not.toContain('완성됐어요');
+});
+
+test('keys stay in the sheet, and go on at the main button after it', () => {
+  const editor = openSheet();
+  const button = editor.q<HTMLButtonElement>('[data-edit="export"]');
+  button?.removeAttribute('disabled');
+  editor.dialog.showModal();
+  button?.focus();
+  expect(document.activeElement).not.toBe(button);
+  press(editor, '[data-edit="done-export"]');
+  expect(document.activeElement).toBe(button);
+});
+
+test('a jump leads to the place of the edit and leaves the way back', () => {
+  const editor = openSheet();
+  const { exportURL = '' } = editor;
+  press(editor, '[data-export-jump="bgm-upload"]');
+  expect(editor).toMatchObject({
+    tab: 'trim',
+    bgmCollapsed: false,
+    bgmCategory: 'custom',
+    jumpedFromExportResult: true,
+  });
+  expect(editor.q('.export-overlay')).toBeNull();
+  return expect(fetch(exportURL)).rejects.toThrow();
+});
+
+test('the video is handed on only by an editor that has closed, and only while it is up to date', async () => {
+  const onOutput = vi.fn();
+  const editor = openSheet({}, { onOutput });
+  await press(editor, '[data-edit="workflow-export"]');
+  expect(onOutput).not.toHaveBeenCalled();
+
+  editor.close = vi.fn(async () => editor.abort.abort());
+  editor.p.headline = '새 제목';
+  await press(editor, '[data-edit="workflow-export"]');
+  expect(editor.close).not.toHaveBeenCalled();
+  editor.p.headline = undefined;
+  await press(editor, '[data-edit="workflow-export"]');
+  expect(onOutput).toHaveBeenCalledExactlyOnceWith(expect.any(Blob), '바다.webm', editor.exportRecord?.snapshot);
+});
+
+test('a change of the rights panel reaches project and fields, also when it can not be stored now', async () => {
+  const change = {
+    patch: { headline: '해설 제목', subtitleCues: [{ start: 0, end: 2, text: '해설' }] },
+    notice: '넣었어요.',
+  };
+  const rights: RightsCheck = {
+    panel: (_, source, { scriptAttr }) => html`<button ${scriptAttr}>${source.title}</button>`,
+    adjustToGuide: () => ({ patch: {}, notice: '이미 맞아요.' }),
+    addScript: () => change,
+    addCommentary: () => change,
+    replaceMusic: () => change,
+  };
+  const editor = openSheet({}, { rights, sourceMeta: { title: '원본 <b>' } });
+  editor.persist = vi.fn(() => Promise.reject(new Error('저장 공간이 부족해요.')));
+  expect(editor.q('#export-copyright-panel')?.textContent).toBe('원본 <b>');
+  await press(editor, '[data-edit="monetization-script-gen"]');
+  expect(editor.p).toMatchObject(change.patch);
+  expect(editor.q<HTMLInputElement>('#export-quick-headline')?.value).toBe('해설 제목');
+  expect(editor.q('#export-quick-autosub')).not.toBeNull();
+  expect(editor.toast).toHaveBeenCalledExactlyOnceWith('저장 공간이 부족해요.');
+});

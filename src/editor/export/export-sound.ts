@@ -1,0 +1,44 @@
+import { recordingSound } from '../../audio/recording-sound';
+import {
+  createRecordingMix,
+  type MixSource,
+  openDesk,
+  type RecordingMix,
+  setGain,
+} from '../../render/recording/recording-mix';
+import { atEnd } from '../../shared/lifetime';
+import type { EditorAudioGraph, EditorState } from '../core/state';
+
+/**
+ * The graph through which the stage is heard from the first export on. Phones give sound only to a graph that was woken
+ * in a tap, so this is called before anything is awaited.
+ */
+export function wakeStageSound(editor: EditorState, video: HTMLVideoElement): EditorAudioGraph {
+  const graph = editor.audio ?? stageGraph(video);
+  void graph.ctx.resume();
+  if (editor.audio) return graph;
+  // It falls asleep when the app is hidden, and with it the stage.
+  editor.on(video, 'play', () => graph.ctx.resume());
+  editor.audio = graph;
+  return graph;
+}
+
+function stageGraph(video: HTMLVideoElement): EditorAudioGraph {
+  const desk = openDesk(video);
+  const monitorGain = new GainNode(desk.ctx);
+  desk.origGain.connect(monitorGain).connect(desk.ctx.destination);
+  return { ...desk, monitorGain };
+}
+
+/** Takes the stage's sound away from the speakers and records it with voice and music, until the end of `life`. */
+export async function createExportSound(
+  source: Omit<MixSource, 'sound'>,
+  graph: EditorAudioGraph,
+  life: AbortSignal,
+): Promise<RecordingMix> {
+  const mix = await createRecordingMix({ ...source, sound: recordingSound }, graph, life);
+  if (life.aborted) throw life.reason;
+  setGain(graph.monitorGain, 0);
+  atEnd(life, () => setGain(graph.monitorGain, 1));
+  return mix;
+}

@@ -1,0 +1,144 @@
+import { expect, test, vi } from 'vitest';
+import { captionPreset } from '../../model/caption-presets';
+import type { EditingFields, KeptSegment, ManualSelection } from '../../model/ranges';
+import type { Recommendation } from '../../model/recommendation';
+import type { Editable, EditorContext, ManualClipsJob } from '../core/context';
+import type { EditorState } from '../core/state';
+import { testEditor } from '../testing';
+import { handOff } from './hand-off';
+
+const line = (start: number, end: number, text = `${start}초`) => ({ start, end, text });
+const spans = (...times: [number, number][]): KeptSegment[] => times.map(([start, end]) => ({ start, end }));
+const look: Omit<EditingFields, 'start' | 'end'> = { caption: '', style: 'layout-dark', ratio: '9:16', fit: 'cover' };
+const range = (start: number, end: number, more: Partial<ManualSelection> = {}): ManualSelection => ({
+  ...look,
+  start,
+  end,
+  selectionId: `${start}`,
+  ...more,
+});
+const card = (start: number, end: number, more: Partial<Recommendation> = {}) =>
+  ({
+    start,
+    end,
+    label: '추천',
+    headline: `${start}초 제목`,
+    summary: '',
+    cues: [],
+    ...more,
+  }) as Partial<Recommendation>;
+
+/** An editor that can be left. What it hands over is `clips`. */
+function leaving(state: Partial<EditorState>, context: Partial<EditorContext> = {}, project: Partial<Editable> = {}) {
+  const onManualBatch = vi.fn<(clips: EditingFields[]) => void>();
+  const editor = testEditor(project, {
+    duration: 600,
+    context: { onManualBatch, ...context } as EditorContext,
+    ...state,
+  });
+  vi.mocked(editor.close).mockImplementation(async () => editor.abort.abort());
+  Object.assign(editor, handOff(editor));
+  return { editor, clips: () => onManualBatch.mock.calls[0]?.[0] };
+}
+
+test.each([
+  {
+    name: 'overlapping',
+    ranges: spans([10, 20], [15, 25], [30, 35]),
+    clip: { start: 10, end: 35, cuts: spans([10, 25], [30, 35]) },
+  },
+  { name: 'touching', ranges: spans([20.03, 30], [10, 20]), clip: { start: 10, end: 30, cuts: undefined } },
+])('$name ranges are combined without playing anything twice', async ({ ranges, clip }) => {
+  const shared = { ...line(19, 21), text: '두 번 담긴 줄' };
+  const manualSelections = ranges.map(({ start, end }) => range(start, end, { subtitleCues: [shared] }));
+  const { editor, clips } = leaving({ manualSelections });
+  await editor.generateFromManualSelections({ combine: true });
+  const [combined] = clips() ?? [];
+  expect({ start: combined?.start, end: combined?.end, cuts: combined?.cuts }).toEqual(clip);
+  expect(combined).toMatchObject({ subtitleCues: [shared], autoSubtitles: true });
+});
+
+test('ranges that are too long together become shorts of their own', async () => {
+  const subtitleCues = [line(0, 5), line(40, 45)];
+  const manualSelections = [range(0, 31, { clockMode: 'center', subtitleCues }), range(100, 131)];
+  const { editor, clips } = leaving({ manualSelections }, {}, { clockMode: 'between' });
+  await editor.generateFromManualSelections({ combine: true });
+  expect(editor.toast).toHaveBeenCalledWith(expect.stringContaining('총 길이가 62.0초'));
+  expect(editor.close).not.toHaveBeenCalled();
+  await editor.generateFromManualSelections();
+  expect(clips()).toMatchObject([
+    { end: 31, clockMode: 'between', subtitleCues: [line(0, 5)] },
+    { end: 131, clockMode: 'between' },
+  ]);
+});
+
+test('cards become one short in which each second plays once', async () => {
+  const waveRecommendations = [
+    card(10, 30, { cues: [line(10, 20), line(20, 31, '둘')] }),
+    card(25, 45, { cues: [line(20, 31, '둘'), line(31, 45)], cuts: spans([25, 40]) }),
+    card(12, 14),
+  ] as Recommendation[];
+  const { editor, clips } = leaving({ waveRecommendations });
+  await editor.runRecommendedGeneration([1, 0, 2], { combine: true, segmentCopyMode: 'shared' });
+  const [clip] = clips() ?? [];
+  expect(clip).toMatchObject({ start: 10, end: 40, cuts: spans([10, 30], [30, 40]), headline: '10초 제목' });
+  expect(clip?.subtitleCues?.map(({ text }) => text)).toEqual(['10초', '둘', '31초']);
+});
+
+test('a ranking scene takes the first clip, with nothing left of the one before', async () => {
+  const { editor } = leaving(
+    { manualSelections: [range(5, 9), range(20, 30)], activeManualIndex: 1 },
+    { applyToScene: true },
+    { start: 20, end: 30, cuts: spans([20, 25]), subtitleCues: [line(20, 25)], manualSelectionId: '20' },
+  );
+  await editor.generateFromManualSelections();
+  expect(editor.p).toMatchObject({ start: 5, end: 9, cuts: undefined, subtitleCues: undefined });
+  expect([editor.activeManualIndex, editor.p.manualSelectionId]).toEqual([-1, undefined]);
+  expect(editor.close).toHaveBeenCalledWith();
+});
+
+test('without a batch maker the editor makes a single short itself, and says so of several', async () => {
+  const ranges = [range(5, 9), range(20, 30, { headline: '둘째' })];
+  const { editor } = leaving({ manualSelections: ranges, activeManualIndex: 1 }, { onManualBatch: undefined });
+  await editor.generateFromManualSelections();
+  expect(editor.toast).toHaveBeenCalledWith(expect.stringContaining('하나씩'));
+  expect(editor.exportVideo).not.toHaveBeenCalled();
+  await editor.generateFromManualSelections({ combine: true });
+  expect(editor.p).toMatchObject({ start: 5, end: 30, cuts: spans([5, 9], [20, 30]) });
+  expect(editor.activeManualIndex).toBe(-1);
+  expect(editor.exportVideo).toHaveBeenCalledOnce();
+  expect(editor.close).not.toHaveBeenCalled();
+});
+
+test('a short made here from cards without headlines keeps following its template', async () => {
+  const cards = [card(5, 9, { headline: '' }), card(20, 30, { headline: '둘째' })] as Recommendation[];
+  const { editor } = leaving({ waveRecommendations: cards }, { onManualBatch: undefined });
+  const sample = captionPreset(editor.p.style).headline;
+  vi.mocked(editor.buildSegmentCopyList).mockReturnValue(
+    [sample, '둘째'].map((headline, recIndex) => ({ recIndex, label: '', start: 0, end: 1, headline })) as never,
+  );
+  await editor.runRecommendedGeneration([0, 1], { combine: true });
+  expect(editor.p.headline).toBe('');
+  expect(editor.p.segmentCopy?.map(({ headline }) => headline)).toEqual(['', '둘째']);
+});
+
+test('the batch maker gets the source, and nothing when the editor stays open', async () => {
+  const openShortsBatch = vi.fn<(job: ManualClipsJob) => Promise<void>>(async () => undefined);
+  const blob = new Blob(['video']);
+  const { editor } = leaving(
+    { manualSelections: [range(0, 10)] },
+    { onManualBatch: undefined, openShortsBatch, openSubtitleEditor: true },
+  );
+  vi.mocked(editor.readSource).mockResolvedValue(blob);
+  vi.mocked(editor.close).mockImplementationOnce(async () => undefined);
+  await editor.generateFromManualSelections();
+  expect(openShortsBatch).not.toHaveBeenCalled();
+  await editor.generateFromManualSelections();
+  const [job] = openShortsBatch.mock.calls[0] ?? [];
+  expect(job).toMatchObject({ source: blob, sourceDuration: 600, sourceProjectId: 'p1', autoCreate: true });
+  job?.onPanelClose({ navigatedAway: true });
+  expect(editor.openEditor).not.toHaveBeenCalled();
+  job?.onPanelClose({ navigatedAway: false });
+  const place = { blob, saved: true, initialTab: 'trim', openSubtitleEditor: undefined };
+  expect(editor.openEditor).toHaveBeenCalledWith(editor.p, expect.objectContaining(place));
+});

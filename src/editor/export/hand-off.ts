@@ -1,0 +1,296 @@
+import { buildCombinedReinterpretationNote } from '../../copy/commentary';
+import { captionPreset } from '../../model/caption-presets';
+import type { EditingFields, KeptSegment, ManualSelection } from '../../model/ranges';
+import type { Recommendation } from '../../model/recommendation';
+import type { SubtitleCue } from '../../model/transcript';
+import { bridgeSubtitleCueGaps, buildRecommendedClips } from '../../recommend/waveform-recommendations';
+import { resolveClockMode } from '../../render/frame/clocks';
+import { resolveSegmentLevelStyle } from '../../render/frame/segment-levels';
+import { messageOf } from '../../shared/text';
+import { keptSeconds, keptSegments, linesHeard } from '../../timeline/kept-time';
+import { manualClipSelection } from '../../timeline/manual-clips';
+import { fitsOneShort, overlapSeconds } from '../../timeline/times';
+import { cardClip } from '../cards/card-clip';
+import { trimStep } from '../cards/card-list';
+import { fieldsOfRange } from '../cards/clip-edits';
+import { cleanTranscriptCues } from '../cards/cue-data';
+import type { EditorContext, ManualClipsJob } from '../core/context';
+import type { CombinedClip, EditorState } from '../core/state';
+
+/**
+ * Collected ranges and ticked cards become shorts: the editor closes, and the batch maker takes the clips. Without a
+ * batch maker the editor makes a single short itself.
+ */
+export function handOff(
+  editor: EditorState,
+): Pick<EditorState, 'generateFromManualSelections' | 'runRecommendedGeneration'> {
+  return {
+    generateFromManualSelections: ({ combine = false } = {}) =>
+      makeShorts(editor, () => {
+        const { manualSelections: ranges } = editor;
+        return combine && ranges.length > 1 ? [combinedRanges(editor, ranges)] : separateRanges(editor, ranges);
+      }),
+    runRecommendedGeneration: (checked, options = {}) =>
+      makeShorts(editor, () => {
+        const cards = [...new Set(checked)].filter(index => editor.waveRecommendations[index]);
+        return options.combine && cards.length > 1
+          ? [combinedCards(editor, cards, options)]
+          : separateCards(editor, cards);
+      }),
+  };
+}
+
+/** `clipsOf` fails with a sentence when a clip can't be made. */
+async function makeShorts(editor: EditorState, clipsOf: () => EditingFields[]): Promise<void> {
+  if (!editor.ready || editor.analyzing || editor.exporting) return;
+  editor.finishTrimEdit();
+  editor.rangePreview?.stop();
+  try {
+    const refusal = editor.syncActiveSelection();
+    if (refusal) throw new Error(refusal);
+    const clips = clipsOf();
+    if (clips.length) await handOver(editor, clips);
+  } catch (error) {
+    editor.toast(messageOf(error, '쇼츠로 넘기지 못했어요. 다시 시도해주세요.'));
+  }
+}
+
+// Clips
+
+type ClipMarks = Pick<
+  EditingFields,
+  'clockMode' | 'showCenterClock' | 'showSegmentLevel' | 'segmentLevelStyle' | 'segmentLevelCustom'
+>;
+
+/** Clock and numbers of the segments are the same on all shorts of a source. */
+function marksOf({ p }: EditorState): ClipMarks {
+  const clockMode = resolveClockMode(p);
+  return {
+    clockMode,
+    showCenterClock: clockMode === 'center',
+    showSegmentLevel: Boolean(p.showSegmentLevel),
+    segmentLevelStyle: resolveSegmentLevelStyle(p),
+    segmentLevelCustom: p.segmentLevelCustom ?? '',
+  };
+}
+
+function separateRanges(editor: EditorState, ranges: ManualSelection[]): EditingFields[] {
+  const marks = marksOf(editor);
+  return ranges.map(range => ({
+    ...manualClipSelection(range, editor.duration),
+    subtitleCues: range.subtitleCues && linesOf(range),
+    ...marks,
+  }));
+}
+
+/** A collected range knows more lines than it plays. */
+const linesOf = (range: ManualSelection) => linesHeard(range.subtitleCues ?? [], keptSegments(range));
+
+function combinedRanges(editor: EditorState, ranges: ManualSelection[]): EditingFields {
+  const { p, duration, editorTranscript, waveRecKind } = editor;
+  const pieces = joinTouching(ranges.flatMap(piecesOf));
+  const range = rangeOf(pieces);
+  const total = keptSeconds(range);
+  if (!fitsOneShort(total)) {
+    throw new Error(
+      `담은 구간 총 길이가 ${total.toFixed(1)}초예요. 1개 쇼츠 합본은 최대 60초까지 가능하니 구간을 줄이거나 [각각 만들기]를 눌러주세요.`,
+    );
+  }
+  const own = ranges.flatMap(linesOf);
+  const spoken = editorTranscript ? cleanTranscriptCues(editorTranscript, waveRecKind) : (p.subtitleCues ?? []);
+  const subtitleCues = withoutTwins(own.length ? own : linesHeard(spoken, pieces));
+  const autoSubtitles = subtitleCues.length > 0 || p.autoSubtitles;
+  return manualClipSelection({ ...p, ...range, subtitleCues, autoSubtitles, ...marksOf(editor) }, duration);
+}
+
+function separateCards(editor: EditorState, checked: number[]): EditingFields[] {
+  const { p, duration, waveRecommendations } = editor;
+  const project = { ...p, defaultHeadline: captionPreset(p.style).headline };
+  const clips = checked.length
+    ? buildRecommendedClips(waveRecommendations, checked, project, duration)
+    : [manualClipSelection(p, duration)];
+  return clips.map(clip => ({ ...clip, ...marksOf(editor) }));
+}
+
+function combinedCards(editor: EditorState, checked: number[], options: CombinedClip): EditingFields {
+  const { p, duration, waveRecommendations } = editor;
+  for (const index of checked) editor.ensureWaveRecCopy(waveRecommendations[index], index);
+  const cards = waveRecommendations.filter((_, index) => checked.includes(index)).sort((a, b) => a.start - b.start);
+  const pieces = oneAfterTheOther(cards.flatMap(card => piecesOf(cardClip(card))));
+  const range = rangeOf(pieces);
+  const subtitleCues = withoutTwins(linesOfCards(editor, cards, pieces));
+
+  const clockMode = options.clockMode ?? resolveClockMode(p);
+  const showReinterpretation = options.showReinterpretation ?? p.showReinterpretation !== false;
+  const segmentCopyMode = (options.segmentCopyMode ?? p.segmentCopyMode) === 'shared' ? 'shared' : 'per-segment';
+  const typedHeadline = segmentCopyMode === 'shared' && p._globalHeadlineEdited ? p.headline : '';
+  const headline = typedHeadline || cards[0]?.headline || p.headline || captionPreset(p.style).headline;
+  const typedNote = p.reinterpretationEdited ? p.reinterpretationNote?.trim() : '';
+  const note = () => buildCombinedReinterpretationNote(editor.selectedRecommendationItems(checked), { headline });
+  const clip = {
+    ...p,
+    ...range,
+    subtitleCues,
+    autoSubtitles: subtitleCues.length > 0 || p.autoSubtitles,
+    headline,
+    clockMode,
+    showCenterClock: clockMode === 'center',
+    showSegmentLevel: options.showSegmentLevel ?? true,
+    segmentLevelStyle: resolveSegmentLevelStyle(options.segmentLevelStyle ? options : p),
+    segmentLevelCustom: options.segmentLevelCustom ?? p.segmentLevelCustom ?? '',
+    showReinterpretation,
+    reinterpretationNote: typedNote || note() || p.reinterpretationNote || '',
+    segmentCopyMode,
+    segmentCopy: editor.buildSegmentCopyList(checked)?.map(entry => ({
+      ...entry,
+      showReinterpretation: showReinterpretation && entry.showReinterpretation !== false,
+    })),
+  } as const;
+  return manualClipSelection(clip, duration);
+}
+
+/** The subtitles of the project stand in where no card has lines, unless the creator has emptied one. */
+function linesOfCards({ p }: EditorState, cards: Recommendation[], pieces: KeptSegment[]): SubtitleCue[] {
+  const lines = cards.flatMap(card => {
+    const { start, end, cuts } = cardClip(card);
+    const heard = cuts ? linesHeard(card.cues, cuts) : card.cues;
+    return bridgeSubtitleCueGaps(heard, { clipStart: start, clipEnd: end, maxGap: 0.35 });
+  });
+  const isEdited = cards.some(card => card._cuesEdited || card.cuts?.length);
+  return lines.length || isEdited ? lines : linesHeard(p.subtitleCues ?? [], pieces);
+}
+
+// Pieces of several ranges in one clip
+
+const byStart = (a: KeptSegment, b: KeptSegment) => a.start - b.start;
+
+const piecesOf = (clip: Parameters<typeof keptSegments>[0]) =>
+  keptSegments(clip).filter(({ start, end }) => end - start > 0.05);
+
+function rangeOf(pieces: KeptSegment[]) {
+  const start = pieces[0]?.start ?? 0;
+  const end = pieces.at(-1)?.end ?? 0;
+  return { start, end, cuts: pieces.length > 1 ? pieces : undefined };
+}
+
+function joinTouching(pieces: KeptSegment[]): KeptSegment[] {
+  const joined: KeptSegment[] = [];
+  for (const { start, end } of pieces.toSorted(byStart)) {
+    const last = joined.at(-1);
+    if (last && start <= last.end + 0.05) last.end = Math.max(last.end, end);
+    else joined.push({ start, end });
+  }
+  return joined;
+}
+
+/** Each piece stays one of its own, but nothing plays twice. */
+function oneAfterTheOther(pieces: KeptSegment[]): KeptSegment[] {
+  let played = 0;
+  return pieces.toSorted(byStart).flatMap(piece => {
+    const start = Math.max(piece.start, played);
+    played = Math.max(piece.end, played);
+    return piece.end - start > 0.05 ? { start, end: piece.end } : [];
+  });
+}
+
+/** A line that is said where two ranges meet stands in both. */
+function withoutTwins(lines: SubtitleCue[]): SubtitleCue[] {
+  const isTwin = (a: SubtitleCue, b: SubtitleCue) => a.text === b.text && overlapSeconds(a, b) > 0;
+  return lines
+    .filter((line, index) => !lines.slice(0, index).some(other => isTwin(line, other)))
+    .sort((a, b) => a.start - b.start);
+}
+
+// Handing over
+
+/** Several shorts at a time, or whatever else the caller makes of them, take a batch maker. */
+export const makesSeveral = ({ onManualBatch, openShortsBatch, applyToScene }: EditorContext): boolean =>
+  Boolean(onManualBatch || openShortsBatch || applyToScene);
+
+async function handOver(editor: EditorState, clips: EditingFields[]): Promise<void> {
+  const { p, context, dialog, duration } = editor;
+  const [first] = clips;
+  if (context.applyToScene && first) {
+    Object.assign(p, fieldsOfRange(first), { manualSelectionId: undefined });
+    editor.activeManualIndex = -1;
+    await editor.close();
+    return;
+  }
+  if (!makesSeveral(context)) {
+    if (!first || clips.length > 1) {
+      throw new Error('지금은 쇼츠를 하나씩 만들 수 있어요. 모두 합쳐 60초가 넘지 않게 골라주세요.');
+    }
+    await makeHere(editor, first);
+    return;
+  }
+
+  const source = await editor.readSource();
+  const place = {
+    initialTab: editor.tab,
+    initialWaveView: editor.trimmer?.getView() ?? editor.waveView,
+    initialControlsScroll: editor.q('.editor-controls')?.scrollTop,
+    initialDialogScroll: dialog.scrollTop,
+  };
+  await editor.close({ spawningChild: true });
+  const isClosed = editor.abort.signal.aborted;
+  if (!isClosed) return;
+  if (context.onManualBatch) {
+    await context.onManualBatch(clips);
+    return;
+  }
+
+  const transcript = editor.editorTranscript ?? context.transcript ?? [];
+  const comeBack = () =>
+    editor.openEditor(structuredClone(p), { ...context, ...GRANTED, ...place, blob: source, saved: true });
+  const job: ManualClipsJob = {
+    source,
+    sourceDuration: duration,
+    sourceName: p.title,
+    sourceProjectId: p.id,
+    transcript,
+    transcriptComplete: transcript.length > 0,
+    manualClips: clips,
+    autoCreate: true,
+    onPanelClose({ navigatedAway }) {
+      if (navigatedAway) context.onPanelClose?.({ navigatedAway });
+      else void comeBack();
+    },
+  };
+  try {
+    await context.openShortsBatch?.(job);
+  } catch (error) {
+    await comeBack();
+    throw error;
+  }
+}
+
+/** The clip becomes the project, which one step of undo takes back, and the editor records it. */
+async function makeHere(editor: EditorState, clip: EditingFields): Promise<void> {
+  // Clips carry the sample text of their template. In a project it would outlive the template; a blank shows it too.
+  const sample = captionPreset(clip.style).headline;
+  const own = (headline = '') => (headline === sample ? '' : headline);
+  trimStep(editor, () => {
+    Object.assign(editor.p, fieldsOfRange(clip), {
+      manualSelectionId: undefined,
+      headline: own(clip.headline),
+      segmentCopy: clip.segmentCopy?.map(entry => ({ ...entry, headline: own(entry.headline) })),
+    });
+    editor.activeManualIndex = -1;
+  });
+  editor.renderControls();
+  editor.updateVisual();
+  await editor.exportVideo();
+}
+
+/** Wishes that belonged to the first opening. From then on the project itself knows. */
+const GRANTED: Partial<EditorContext> = {
+  openTextTranslation: undefined,
+  openSubtitleEditor: undefined,
+  closeAfterSubtitleEditor: undefined,
+  recommendMode: undefined,
+  recommendKind: undefined,
+  musicTargetDuration: undefined,
+  musicPreRoll: undefined,
+  musicPhraseStyle: undefined,
+  musicCustomPhrase: undefined,
+};

@@ -1,0 +1,69 @@
+import type { EditorOutput, OutputOwner } from '../../model/editor-output';
+import { rememberExportMedia } from '../../model/export-media';
+import { type BatchSession, completeProduction, productionUpdate } from '../../model/production-data';
+import type { Project } from '../../model/project';
+import { editorOwnerKey, editorRenderKey } from '../../model/render-key';
+
+/** `project` is copied: it goes on being edited. `duration`: seconds that were recorded. */
+export function newEditorOutput(
+  project: Project,
+  owner: OutputOwner,
+  file: Blob,
+  name: string,
+  duration: number,
+): EditorOutput {
+  const id = crypto.randomUUID();
+  return {
+    id,
+    exportRequestId: id,
+    owner: structuredClone(owner),
+    ownerKey: editorOwnerKey(owner),
+    snapshot: structuredClone(project),
+    renderKey: editorRenderKey(project),
+    blob: file,
+    name,
+    duration,
+    createdAt: Date.now(),
+    saved: false,
+  };
+}
+
+/**
+ * The job with a saved export in it; `current`: it is the clip's output now. Nothing when it isn't the job's. `batch` is
+ * the job as it is stored at this moment: the editor's own copy may be old.
+ */
+export function mergeEditorExport(
+  batch: BatchSession | undefined,
+  output: EditorOutput,
+): { batch: BatchSession; current: boolean } | undefined {
+  const { owner, media, renderKey, createdAt, exportRequestId } = output;
+  if (!batch || owner.kind !== 'batch-clip' || owner.batchId !== batch.id) return undefined;
+  if (media?.kind !== 'export' || media.id === undefined) return undefined;
+  const merged = structuredClone(batch);
+  const clip = merged.clips.find(({ id }) => id === owner.clipId);
+  if (!clip) return undefined;
+
+  const isSaved = String(clip.savedMedia?.id) === String(media.id);
+  if (editorRenderKey(clip) !== renderKey || (clip.outputCreatedAt ?? 0) > createdAt) {
+    clip.exportMediaHistory ??= [];
+    if (!isSaved) rememberExportMedia({ savedMedia: media, exportMediaHistory: clip.exportMediaHistory });
+    return { batch: merged, current: false };
+  }
+  if (isSaved && clip.savedExport && clip.exportRequestId === exportRequestId) return { batch, current: false };
+
+  rememberExportMedia(clip);
+  Object.assign(clip, {
+    status: 'done',
+    error: '',
+    savedExport: true,
+    savedMedia: { ...media },
+    savedMessage: '기기에 저장했어요.',
+    exportRequestId,
+    outputCreatedAt: createdAt,
+    review: {},
+    reviewedAt: null,
+  } satisfies Partial<typeof clip>);
+  const { production = productionUpdate(merged, 'saving').production } = merged;
+  if (production) merged.production = { ...production, firstSavedAt: production.firstSavedAt ?? Date.now() };
+  return { batch: completeProduction(merged), current: true };
+}

@@ -1,0 +1,107 @@
+import { expect, test, vi } from 'vitest';
+import type { EditorOutput } from '../../model/editor-output';
+import { testEditor } from '../testing';
+import { newEditorOutput } from './output-data';
+import { editorSaveNeedsRecording, latestEditorOutput, saveEditorOutput, storeEditorOutput } from './outputs';
+
+let created = 0;
+
+function outputOf(projectId: string, more: Partial<EditorOutput> = {}): EditorOutput {
+  const output = newEditorOutput(testEditor().p, { kind: 'project', projectId }, new Blob(['film']), '영상.webm', 10);
+  created += 1;
+  return { ...output, createdAt: created, ...more };
+}
+
+async function storedIds(): Promise<unknown[]> {
+  const opened = indexedDB.open('kovimbra-editor-outputs');
+  await new Promise(resolve => opened.addEventListener('success', resolve));
+  const keys = opened.result.transaction('outputs').objectStore('outputs').getAllKeys();
+  await new Promise(resolve => keys.addEventListener('success', resolve));
+  opened.result.close();
+  return keys.result;
+}
+
+test('the newest output of an owner is found again, and saved older ones make room', async () => {
+  const [saved, unsaved, newest] = [outputOf('a', { saved: true, linked: true }), outputOf('a'), outputOf('a')];
+  const other = outputOf('b', { saved: true, linked: true });
+  for (const output of [saved, unsaved, newest, other]) await storeEditorOutput(output);
+
+  expect(await latestEditorOutput(newest.owner)).toMatchObject({ id: newest.id, blob: { size: 4 } });
+  expect(await latestEditorOutput({ kind: 'project', projectId: 'nobody' })).toBeUndefined();
+  expect(new Set(await storedIds())).toEqual(new Set([unsaved.id, newest.id, other.id]));
+
+  // A full device: only now do outputs go that were never saved.
+  const put = vi.spyOn(IDBObjectStore.prototype, 'put').mockImplementationOnce(() => {
+    throw new DOMException('No space left.', 'QuotaExceededError');
+  });
+  const last = outputOf('b');
+  await storeEditorOutput(last);
+  put.mockRestore();
+  expect(new Set(await storedIds())).toEqual(new Set([newest.id, last.id]));
+});
+
+function saveSteps(output: EditorOutput) {
+  const media = { kind: 'export', id: 'm1', name: output.name } as const;
+  return {
+    output,
+    persist: vi.fn(async (_: EditorOutput) => undefined),
+    write: vi.fn(async () => ({ persisted: true, message: '저장했어요.', media })),
+    link: vi.fn(async (_: EditorOutput) => undefined),
+  };
+}
+
+test('two presses write one file, with the request id stored before and the receipt after', async () => {
+  const steps = saveSteps(outputOf('a'));
+  const [first, second] = await Promise.all([saveEditorOutput(steps), saveEditorOutput(steps)]);
+  expect(first).toBe(second);
+  expect(first).toMatchObject({ saved: true, output: { saved: true, linked: true, savedMessage: '저장했어요.' } });
+  expect(steps.write).toHaveBeenCalledExactlyOnceWith(steps.output.blob, '영상.webm', {
+    details: true,
+    requestId: steps.output.exportRequestId,
+  });
+  const [before, receipt, complete] = steps.persist.mock.calls.map(([{ saved, linked }]) => ({ saved, linked }));
+  expect([before?.saved, receipt?.saved, receipt?.linked, complete?.linked]).toEqual([false, true, undefined, true]);
+  expect(steps.output.saved).toBe(false);
+});
+
+test('a receipt that could not be stored is stored later, without a second file', async () => {
+  const steps = saveSteps(outputOf('a'));
+  steps.persist.mockResolvedValueOnce(undefined).mockRejectedValueOnce(new Error('full'));
+  expect(await saveEditorOutput(steps)).toMatchObject({
+    saved: false,
+    message: '파일은 저장됐어요. 저장 기록을 다시 저장해주세요.',
+  });
+  expect(editorSaveNeedsRecording(steps.output.id)).toBe(true);
+  expect(await saveEditorOutput(steps)).toMatchObject({ saved: true, output: { linked: true } });
+  expect(steps.write).toHaveBeenCalledOnce();
+  expect(steps.persist).toHaveBeenCalledTimes(4);
+  expect(editorSaveNeedsRecording(steps.output.id)).toBe(false);
+});
+
+test('a store without room keeps no file from being written', async () => {
+  const steps = saveSteps(outputOf('a'));
+  steps.persist.mockRejectedValue(new Error('full'));
+  expect(await saveEditorOutput(steps)).toMatchObject({
+    saved: false,
+    message: expect.stringContaining('파일은 저장됐어요'),
+  });
+  expect(steps.write).toHaveBeenCalledOnce();
+});
+
+test('after a restart a save goes on where it stood', async () => {
+  const written = saveSteps(outputOf('a', { saved: true }));
+  expect(await saveEditorOutput(written)).toMatchObject({ saved: true, output: { linked: true } });
+  expect(written.write).not.toHaveBeenCalled();
+  const complete = saveSteps(outputOf('a', { saved: true, linked: true }));
+  expect(await saveEditorOutput(complete)).toMatchObject({ saved: true });
+  expect(complete.persist).not.toHaveBeenCalled();
+});
+
+test('a file that the device did not keep is not saved', async () => {
+  const steps = saveSteps(outputOf('a'));
+  steps.write.mockResolvedValueOnce({ persisted: false, message: '보관을 생략했어요.' } as never);
+  expect(await saveEditorOutput(steps)).toMatchObject({ saved: false, message: '보관을 생략했어요.' });
+  steps.write.mockRejectedValueOnce(new Error('EIO'));
+  expect(await saveEditorOutput(steps)).toMatchObject({ message: '저장 공간을 확인하고 다시 시도해주세요.' });
+  expect(steps.link).not.toHaveBeenCalled();
+});

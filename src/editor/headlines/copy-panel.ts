@@ -1,0 +1,247 @@
+import { buildReinterpretationNote } from '../../copy/commentary';
+import { buildCombinedRecommendationHeadline, buildRecommendationHeadline } from '../../copy/headline';
+import { spokenSummary } from '../../recommend/waveform-recommendations';
+import { html, type Markup } from '../../shared/html';
+import { copyOptions, speechOf, textOf } from '../cards/card-copy';
+import { actionLine, checkRow } from '../core/panel-parts';
+import type { CopyTarget, EditorClick, EditorField, EditorState } from '../core/state';
+
+// Headline and commentary: the two texts that stay on the screen while a short plays.
+
+const NOTE_LENGTH = 100;
+
+/** The cards of the caption tab, in which the texts are written. */
+export function headlineCard(editor: EditorState): Markup {
+  const { headline, tagPrefix } = editor.activeCopySnapshot();
+  const isBusy = editor.subtitleTranslating;
+  return html`
+    <section class="text-card headline-edit-card" aria-label="상단 제목 수정">
+      <header>
+        <label for="edit-headline">✏️ ${tagPrefix}상단 제목 수정</label>
+        <button type="button" class="done" data-edit="finish-text-edit">✓ 입력 완료</button>
+      </header>
+      <textarea id="edit-headline" rows="2" maxlength="300" placeholder="${tagPrefix}영상 위쪽에 크게 들어갈 상단 제목을 입력하세요">${headline}</textarea>
+      ${actionLine([
+        { edit: 'recommend-headline', name: isBusy ? '✨ 추천 중…' : '✨ 제목 추천', disabled: isBusy },
+        { edit: 'rerecommend-headline', name: '🔄 재추천', disabled: isBusy },
+        { edit: 'regen-headline', name: '대사 추출' },
+        { edit: 'clear-headline', name: '비우기' },
+      ])}
+      <p class="help">입력 즉시 위 미리보기와 완성 영상 상단에 반영됩니다 (최대 3줄 자동 줄바꿈).</p>
+    </section>`;
+}
+
+export function commentaryCard(editor: EditorState): Markup {
+  const { reinterpretationNote: note, showReinterpretation, tagPrefix } = editor.activeCopySnapshot();
+  const isBusy = editor.subtitleTranslating;
+  return html`
+    <section class="text-card reinterpretation-edit-card" aria-label="하단 해설 추천문구 수정">
+      <header>
+        <label for="edit-reinterpretation">💬 ${tagPrefix}하단 해설 · 추천문구</label>
+        <small id="reinterpretation-count">${noteCount(note)}</small>
+        <button type="button" class="done" data-edit="finish-text-edit">✓ 완료</button>
+      </header>
+      <textarea id="edit-reinterpretation" rows="2" maxlength="${NOTE_LENGTH}" aria-label="하단 해설 · 재추천 문구" placeholder="추천문구·재추천을 누르거나 직접 수정할 수 있어요.">${note}</textarea>
+      ${actionLine([
+        { edit: 'recommend-reinterpretation', name: isBusy ? '✨ 추천 중…' : '✨ 추천문구', disabled: isBusy },
+        { edit: 'rerecommend-reinterpretation', name: '🔄 재추천', disabled: isBusy },
+        { edit: 'regen-reinterpretation', name: '대사 추출' },
+      ])}
+      ${checkRow(html`id="edit-show-reinterpretation"`, showReinterpretation, '하단 남는 공간에 고정 표시')}
+    </section>`;
+}
+
+const noteCount = (note: string) => `${note.length}/${NOTE_LENGTH}`;
+
+/** The same texts in the trim tab, with the way to their cards. The stage painter keeps them up to date. */
+export function copyStrips(editor: EditorState): Markup {
+  const { headline, reinterpretationNote: note, showReinterpretation, tagPrefix } = editor.activeCopySnapshot();
+  return html`
+    ${strip(editor, {
+      name: '상단 제목 추천',
+      jump: 'focus-headline',
+      jumpName: '상단 제목 바로 수정',
+      prefix: html`<span data-headline-jump-prefix>✏️ ${tagPrefix}제목:</span>`,
+      text: headline || '제목을 입력하세요',
+      wish: 'recommend-headline',
+      wishName: '제목추천',
+    })}
+    ${subtitleChip(editor)}
+    ${strip(editor, {
+      name: '하단 해설 추천문구',
+      jump: 'focus-reinterpretation',
+      jumpName: '하단 해설 코멘트 바로 수정',
+      prefix: html`<span data-reinterp-jump-prefix>💬 ${tagPrefix}하단 해설:</span>`,
+      text: showReinterpretation ? note || '대사 분석 후 자동 추가' : '꺼짐',
+      wish: 'recommend-reinterpretation',
+      wishName: '추천문구',
+    })}`;
+}
+
+interface Strip {
+  name: string;
+  jump: string;
+  jumpName: string;
+  prefix: Markup;
+  text: string;
+  wish: string;
+  wishName: string;
+}
+
+function strip({ subtitleTranslating: isBusy }: EditorState, strip: Strip): Markup {
+  const { name, jump, jumpName, prefix, text, wish, wishName } = strip;
+  return html`
+    <div class="copy-strip" role="group" aria-label="${name}" data-edit="${jump}">
+      <button type="button" data-edit="${jump}" aria-label="${jumpName}">${prefix} <b>${text}</b></button>
+      ${actionLine([
+        { edit: wish, name: isBusy ? '추천 중…' : wishName, disabled: isBusy },
+        { edit: `re${wish}`, name: '재추천', disabled: isBusy },
+        { edit: jump, name: '수정' },
+      ])}
+    </div>`;
+}
+
+function subtitleChip({ p }: EditorState): Markup {
+  const isHidden = Boolean(p.hideSubtitles);
+  const [state, action] = isHidden
+    ? ['자막 안 보이게 켜짐 (영상·소리 유지)', '다시 표시']
+    : ['자막 표시 중', '안 보이게'];
+  return html`
+    <button type="button" class="trim-subhide-chip ${isHidden && 'is-hidden-active'}" data-edit="toggle-hide-subtitles"
+      aria-pressed="${String(isHidden)}" aria-label="자막 안 보이게 전환">🙈 자막: <b>${state}</b><em>${action}</em></button>`;
+}
+
+// Texts from what is said
+
+function headlineFromSpeech(editor: EditorState, target: CopyTarget): string {
+  const { p, waveRecKind: kind } = editor;
+  const options = { ...copyOptions(editor), kind };
+  const items = target.kind === 'shared' ? editor.selectedRecommendationItems() : [];
+  if (items.length > 1) return buildCombinedRecommendationHeadline(items, options);
+  const lines = speechOf(editor, target);
+  const known = { shared: p.caption || p.transcript || p.title, rec: summaryOf(target), seg: '' }[target.kind];
+  return buildRecommendationHeadline(lines[0]?.text ?? '', textOf(lines) || known, options);
+}
+
+const summaryOf = ({ kind, item }: CopyTarget): string => (kind === 'rec' ? spokenSummary(item) : '');
+
+function noteFromSpeech(editor: EditorState, target: CopyTarget): string {
+  const { p, waveRecKind: kind } = editor;
+  if (target.kind !== 'shared') {
+    return buildReinterpretationNote({
+      ...copyOptions(editor),
+      cues: [...speechOf(editor, target)],
+      transcript: summaryOf(target),
+      headline: target.item.headline,
+      kind,
+    });
+  }
+  // The rule leaves the text that there is when it finds nothing to say.
+  const before = p.reinterpretationNote;
+  p.reinterpretationNote = '';
+  editor.syncAutoReinterpretation({ force: true });
+  const written = p.reinterpretationNote;
+  p.reinterpretationNote = before;
+  return written;
+}
+
+const NOTHING_SAID = '구간 대사에서 쓸 만한 문장을 찾지 못해 그대로 두었어요.';
+
+function takeHeadlineFromSpeech(editor: EditorState): void {
+  const target = editor.resolveActiveCopyTarget();
+  const headline = headlineFromSpeech(editor, target);
+  if (headline) {
+    target.item._headlineRecommended = false;
+    editor.applyCopyPatchToActiveTarget({ headline, headlineEdited: false });
+  }
+  editor.renderControls();
+  editor.updateVisual();
+  editor.toast(headline ? '구간 대사를 바탕으로 상단 제목을 다시 추출했어요.' : NOTHING_SAID);
+}
+
+/** False when nothing is said that could be written. */
+function takeNoteFromSpeech(editor: EditorState): boolean {
+  const note = noteFromSpeech(editor, editor.resolveActiveCopyTarget());
+  if (!note) return false;
+  editor.applyCopyPatchToActiveTarget({
+    reinterpretationNote: note,
+    reinterpretationEdited: false,
+    showReinterpretation: true,
+  });
+  return true;
+}
+
+function clearHeadline(editor: EditorState): void {
+  editor.applyCopyPatchToActiveTarget({ headline: '', headlineEdited: true });
+  const field = editor.q<HTMLTextAreaElement>('#edit-headline');
+  if (field) field.value = '';
+  editor.focusEditorField('#edit-headline');
+  editor.updateVisual();
+  editor.toast('제목을 비워 두면 디자인의 기본 제목이 들어가요.');
+}
+
+const edits: Record<string, (editor: EditorState) => unknown> = {
+  'recommend-headline': editor => editor.runAiTitleRecommendation({ rerecommend: false }),
+  'rerecommend-headline': editor => editor.runAiTitleRecommendation({ rerecommend: true }),
+  'regen-headline': takeHeadlineFromSpeech,
+  'recommend-reinterpretation': editor => editor.runRecommendReinterpretation({ rerecommend: false }),
+  'rerecommend-reinterpretation': editor => editor.runRecommendReinterpretation({ rerecommend: true }),
+  'regen-reinterpretation'(editor) {
+    const isWritten = takeNoteFromSpeech(editor);
+    editor.renderControls();
+    editor.updateVisual();
+    editor.toast(isWritten ? '구간 대사를 바탕으로 하단 재추천 문구를 다시 추출했어요.' : NOTHING_SAID);
+  },
+  'clear-headline': clearHeadline,
+};
+
+export const copyClicks: EditorClick[] = Object.entries(edits).map(([word, run]) => ({
+  attribute: 'data-edit',
+  word,
+  run,
+}));
+
+// Typing
+
+function typeNote(editor: EditorState, note: string): void {
+  const isShown = note.trim() !== '';
+  editor.applyCopyPatchToActiveTarget({
+    reinterpretationNote: note,
+    reinterpretationEdited: true,
+    showReinterpretation: isShown,
+  });
+  const box = editor.q<HTMLInputElement>('#edit-show-reinterpretation');
+  if (box) box.checked = isShown;
+  showNoteCount(editor, note);
+  editor.updateVisualSoon();
+}
+
+function showNoteCount({ q }: EditorState, note: string): void {
+  const counter = q('#reinterpretation-count');
+  if (counter) counter.textContent = noteCount(note);
+}
+
+/** A commentary that is switched on has something to say, if anything is said. */
+function showNote(editor: EditorState, isShown: boolean): void {
+  editor.applyCopyPatchToActiveTarget({ showReinterpretation: isShown });
+  if (isShown && !editor.activeCopySnapshot().reinterpretationNote.trim()) {
+    takeNoteFromSpeech(editor);
+    const { reinterpretationNote: note } = editor.activeCopySnapshot();
+    const field = editor.q<HTMLTextAreaElement>('#edit-reinterpretation');
+    if (field) field.value = note;
+    showNoteCount(editor, note);
+  }
+  editor.updateVisual();
+}
+
+export const copyInputs: EditorField<HTMLInputElement>[] = [
+  { field: '#edit-reinterpretation', run: (editor, field) => typeNote(editor, field.value) },
+  { field: '#edit-show-reinterpretation', run: (editor, box) => showNote(editor, box.checked) },
+  {
+    field: '#edit-headline',
+    run(editor, field) {
+      editor.applyCopyPatchToActiveTarget({ headline: field.value, headlineEdited: true });
+      editor.updateVisualSoon();
+    },
+  },
+];

@@ -1,0 +1,234 @@
+import { activeSegmentCopyAtTime } from '../../language/captions';
+import { captionPreset } from '../../model/caption-presets';
+import type { Recommendation } from '../../model/recommendation';
+import { html, type Markup } from '../../shared/html';
+import { cardClip } from '../cards/card-clip';
+import { copyItems, fillCard, segmentCopyOf, writeCommentary } from '../cards/card-copy';
+import { chooseCard, joinTickedCards, loneCard, showCards, tickedCards, trimStep } from '../cards/card-list';
+import type { Editable } from '../core/context';
+import { stageTime } from '../core/stage-data';
+import type { CopyPatch, CopySnapshot, CopyTarget, CopyTargetId, EditorClick, EditorState } from '../core/state';
+import './copy-targets.css';
+
+type CopyTargets = Pick<
+  EditorState,
+  | 'ensureWaveRecCopy'
+  | 'ensureAllWaveRecCopies'
+  | 'resolveActiveCopyTarget'
+  | 'activeCopySnapshot'
+  | 'copyTargetTabsMarkup'
+  | 'applyCopyPatchToActiveTarget'
+  | 'selectCopyTarget'
+  | 'syncProjectSegmentCopy'
+  | 'buildSegmentCopyList'
+  | 'selectedRecommendationItems'
+  | 'syncAutoReinterpretation'
+>;
+
+/** Whose headline and commentary the creator writes: the clip's, those of a card, or of a segment of a combined clip. */
+export function copyTargets(editor: EditorState): CopyTargets {
+  return {
+    ensureWaveRecCopy: (card, index = 0) => card && fillCard(editor, card, index),
+    ensureAllWaveRecCopies() {
+      for (const [index, card] of editor.waveRecommendations.entries()) fillCard(editor, card, index);
+    },
+    resolveActiveCopyTarget: () => resolveTarget(editor),
+    activeCopySnapshot: (shown = editor.p) => snapshot(editor, shown),
+    copyTargetTabsMarkup: () => tabs(editor),
+    applyCopyPatchToActiveTarget: (patch = {}) => applyPatch(editor, patch),
+    selectCopyTarget: (target, { seekVideo = true } = {}) => selectTarget(editor, target, seekVideo),
+    syncProjectSegmentCopy() {
+      const { p } = editor;
+      const isCombined = (p.cuts?.length ?? 0) > 1 || (p.segmentCopy?.length ?? 0) > 1;
+      if (isCombined && tickedCards(editor).length > 1) joinTickedCards(editor);
+    },
+    buildSegmentCopyList: (checked = editor.selectedWaveRecs) => segmentCopyOf(editor, checked),
+    selectedRecommendationItems: (checked = editor.selectedWaveRecs) => copyItems(editor, checked),
+    syncAutoReinterpretation: ({ force = false } = {}) => writeCommentary(editor, force),
+  };
+}
+
+export const copyTargetClicks: EditorClick[] = [
+  {
+    attribute: 'data-copy-target',
+    run(editor, target) {
+      const { p } = editor;
+      // What is written on is also what shows.
+      if (segmentsOf(p).length) p.segmentCopyMode = target === 'shared' ? 'shared' : 'per-segment';
+      editor.selectCopyTarget(target as CopyTargetId);
+      showCards(editor);
+    },
+  },
+];
+
+/** Those of a combined clip. */
+const segmentsOf = ({ segmentCopy = [] }: Editable) => (segmentCopy.length > 1 ? segmentCopy : []);
+
+/** The clip was combined from other cards than those there are now: its segments have texts of their own. */
+function hasOwnSegments(editor: EditorState): boolean {
+  return segmentsOf(editor.p).length > 0 && tickedCards(editor).length < 2;
+}
+
+/** Brings the stage to the segment whose texts are being written, so that typing shows. */
+export function showCopyTarget(editor: EditorState): void {
+  const { p } = editor;
+  const { kind, index } = editor.resolveActiveCopyTarget();
+  const shown = activeSegmentCopyAtTime(p, stageTime(editor));
+  const segments = segmentsOf(p);
+  if (!segments.length) return;
+  if (!shown) {
+    editor.activeCopyTarget = 'shared';
+    return;
+  }
+  const own = kind === 'rec' ? segments.find(({ recIndex }) => recIndex === index) : segments[index];
+  if (!own) editor.activeCopyTarget = hasOwnSegments(editor) ? `seg:${shown.index}` : `rec:${shown.recIndex}`;
+  else if (own.start !== shown.start) editor.seekStage(own.start);
+}
+
+/** A target that is gone gives way to the next best one. */
+function resolveTarget(editor: EditorState): CopyTarget {
+  const { p, waveRecommendations, activeCopyTarget } = editor;
+  const segments = p.segmentCopy ?? [];
+  editor.ensureAllWaveRecCopies();
+  if (waveRecommendations.length < 2 && segments.length < 2) return { kind: 'shared', index: -1, label: '', item: p };
+
+  const wanted = targetAt(editor, activeCopyTarget);
+  if (wanted) return wanted;
+  editor.activeCopyTarget = defaultTarget(editor);
+  return targetAt(editor, editor.activeCopyTarget) ?? { kind: 'shared', index: -1, label: '', item: p };
+}
+
+function defaultTarget(editor: EditorState): CopyTargetId {
+  if (hasOwnSegments(editor)) return editor.p.segmentCopyMode === 'shared' ? 'shared' : 'seg:0';
+  const card = loneCard(editor);
+  return card < 0 ? 'shared' : `rec:${card}`;
+}
+
+function targetAt(editor: EditorState, target: CopyTargetId): CopyTarget | undefined {
+  const { p, waveRecommendations: cards } = editor;
+  if (target === 'shared') {
+    const isShown = hasOwnSegments(editor) ? p.segmentCopyMode === 'shared' : tickedCards(editor).length > 1;
+    return cards.length < 2 || isShown ? { kind: 'shared', index: -1, label: '합본 공통', item: p } : undefined;
+  }
+  const [kind, place] = target.split(':');
+  const index = Number(place);
+  if (kind === 'rec') {
+    const item = cards.length > 1 ? cards[index] : undefined;
+    return item && { kind, index, label: item.label, item };
+  }
+  const item = hasOwnSegments(editor) ? p.segmentCopy?.[index] : undefined;
+  return item && { kind: 'seg', index, label: item.label || `추천 ${index + 1}`, item };
+}
+
+function snapshot(editor: EditorState, shown: Editable): CopySnapshot {
+  const target = resolveTarget(editor);
+  const { kind, index, label } = target;
+  // The shown project may be translated, and its segments with it.
+  const card = loneCard(editor) === index ? shown : target.item;
+  const item = { shared: shown, rec: card, seg: shown.segmentCopy?.[index] ?? target.item }[kind];
+  return {
+    target,
+    tagPrefix: label && `${label} `,
+    headline: item.headline || (kind !== 'shared' && shown.headline) || captionPreset(shown.style).headline,
+    reinterpretationNote: item.reinterpretationNote ?? '',
+    showReinterpretation: item.showReinterpretation !== false,
+  };
+}
+
+function tabs(editor: EditorState): Markup {
+  const target = resolveTarget(editor);
+  if (!target.label) return html``;
+  const hasCards = target.kind === 'rec' || !hasOwnSegments(editor);
+  const [kind, items] = hasCards
+    ? (['rec', editor.waveRecommendations] as const)
+    : (['seg', editor.p.segmentCopy ?? []] as const);
+  const tab = (id: CopyTargetId, label: string, isActive: boolean) => html`
+    <button type="button" role="tab" class="trim-copy-tab ${isActive && 'is-active'}" aria-selected="${String(isActive)}" data-copy-target="${id}">${label}</button>`;
+  return html`
+    <div class="trim-copy-tabs" role="tablist" aria-label="${hasCards ? '추천별' : '구간별'} 제목 및 하단 해설 선택">
+      <span class="trim-copy-tabs-label">🎯 제목·하단 해설 선택:</span>
+      ${items.map(({ label }, index) => tab(`${kind}:${index}`, label || `추천 ${index + 1}`, target.index === index))}
+      ${(!hasCards || tickedCards(editor).length > 1) && tab('shared', '합본 공통', target.kind === 'shared')}
+    </div>`;
+}
+
+function applyPatch(editor: EditorState, patch: CopyPatch): void {
+  const { p } = editor;
+  const target = resolveTarget(editor);
+  if (target.kind === 'seg') {
+    Object.assign(target.item, textsOf(patch));
+    p.segmentCopyMode = 'per-segment';
+    return;
+  }
+  if (target.kind === 'shared') {
+    const changes = withMarks({ ...p, headlineEdited: p._globalHeadlineEdited }, patch);
+    const { headlineEdited, ...texts } = changes;
+    Object.assign(p, texts, headlineEdited !== undefined && { _globalHeadlineEdited: headlineEdited });
+    const [card, second] = editor.waveRecommendations;
+    if (card && !second) Object.assign(card, changes);
+    return;
+  }
+  const { index, item: card } = target;
+  const changes = withMarks(card, patch);
+  Object.assign(card, changes);
+  if (loneCard(editor) === index) {
+    const { headlineEdited: _, ...texts } = changes;
+    Object.assign(p, texts);
+  }
+  editor.syncProjectSegmentCopy();
+  editor.syncProjectRecState();
+  editor.trimmer?.updateRecommendationCopy(index, changes);
+}
+
+/** A text that comes without its mark was written by the creator, unless it is the one that stood there. */
+function withMarks(before: CopyPatch, patch: CopyPatch): CopyPatch {
+  const texts = textsOf(patch);
+  const { headline, reinterpretationNote: note } = texts;
+  const isNewHeadline = headline !== before.headline || before.headlineEdited === true;
+  const isNewNote = note !== before.reinterpretationNote || before.reinterpretationEdited === true;
+  return {
+    ...texts,
+    ...(headline !== undefined && { headlineEdited: patch.headlineEdited ?? isNewHeadline }),
+    ...(note !== undefined && { reinterpretationEdited: patch.reinterpretationEdited ?? isNewNote }),
+  };
+}
+
+/** What the patch gives of them. */
+function textsOf({ headline, reinterpretationNote, showReinterpretation }: CopyPatch): CopyPatch {
+  return {
+    ...(headline !== undefined && { headline }),
+    ...(reinterpretationNote !== undefined && { reinterpretationNote }),
+    ...(showReinterpretation !== undefined && { showReinterpretation }),
+  };
+}
+
+function selectTarget(editor: EditorState, wanted: CopyTargetId, seekVideo: boolean): void {
+  const { p } = editor;
+  editor.activeCopyTarget = wanted;
+  const target = resolveTarget(editor);
+  if (target.kind === 'rec') selectCard(editor, target.item, target.index);
+  else if (target.kind === 'seg') p.segmentCopyMode = 'per-segment';
+  else if (target.label && editor.waveRecommendations.length < 2) p.segmentCopyMode = 'shared';
+
+  if (seekVideo && target.kind !== 'shared') {
+    editor.seekStage(target.kind === 'rec' ? cardClip(target.item).start : target.item.start);
+  }
+  editor.syncProjectRecState();
+  if (editor.tab === 'caption') editor.renderControls();
+  editor.updateVisual();
+  editor.updatePlayback();
+}
+
+/** A card by itself becomes the clip. Collected ranges and combined clips stay as they are. */
+function selectCard(editor: EditorState, card: Recommendation, index: number): void {
+  if (loneCard(editor) < 0) {
+    joinTickedCards(editor);
+    return;
+  }
+  if (editor.manualSelections.length) return;
+  trimStep(editor, () => {
+    chooseCard(editor, index);
+    editor.applyCard(card);
+  });
+  showCards(editor);
+}

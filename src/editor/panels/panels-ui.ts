@@ -1,0 +1,63 @@
+import type { Markup } from '../../shared/html';
+import { patchMarkup } from '../../shared/patch';
+import type { EditorTab } from '../core/context';
+import type { EditorState } from '../core/state';
+import { showCopyTarget } from '../headlines/copy-targets';
+import { fillTrimPanel, releaseTrimmer, trimPanel } from '../trim/trim-panel';
+import { captionPanel } from './caption-panel';
+import { ratioPanel, stylePanel } from './frame-panels';
+import { textPanel } from './text-panel';
+import '../core/panels.css';
+
+/** What stands below the tabs. */
+export function controls(editor: EditorState): Pick<EditorState, 'renderControls'> {
+  return { renderControls: () => renderControls(editor) };
+}
+
+const panels: Record<EditorTab, (editor: EditorState) => Markup> = {
+  trim: trimPanel,
+  caption: captionPanel,
+  style: stylePanel,
+  ratio: ratioPanel,
+  text: textPanel,
+};
+
+/** The stage has another shape and place in each of these tabs. */
+const STAGE_CLASSES: readonly EditorTab[] = ['trim', 'caption', 'text'];
+
+function renderControls(editor: EditorState): void {
+  const { tab, dialog, q } = editor;
+  const area = q('.editor-controls');
+  if (!area) return;
+  editor.rangePreview?.stop();
+  if (tab !== 'trim') releaseTrimmer(editor);
+  for (const button of dialog.querySelectorAll<HTMLElement>('[data-tab]')) {
+    const isCurrent = button.dataset.tab === tab;
+    button.classList.toggle('active', isCurrent);
+    button.ariaCurrent = isCurrent ? 'true' : null;
+  }
+  for (const name of STAGE_CLASSES) dialog.classList.toggle(`${name}-adjusting`, name === tab);
+
+  const panel = panelOf(area, tab);
+  if (tab === 'caption' && !panel.hasChildNodes()) showCopyTarget(editor);
+  const opened = panel.querySelectorAll<HTMLDetailsElement>('details[open]');
+  patchMarkup(panel, panels[tab](editor));
+  for (const details of opened) details.open = true;
+  if (tab === 'trim') fillTrimPanel(editor);
+  if (tab === 'ratio') editor.renderScaleTool();
+  editor.syncSingleCueButtons();
+}
+
+/** The panel that is there already is patched, so that a field keeps its syllable, and everything its place. Another one begins at its top. */
+function panelOf(area: HTMLElement, tab: EditorTab): HTMLElement {
+  const present = area.firstElementChild;
+  if (present instanceof HTMLElement && present.dataset.panel === tab) return present;
+  const panel = document.createElement('div');
+  panel.className = 'panel';
+  panel.dataset.panel = tab;
+  area.replaceChildren(panel);
+  area.scrollTop = 0;
+  const dialog = area.closest('dialog');
+  if (dialog) dialog.scrollTop = 0;
+  return panel;
+}

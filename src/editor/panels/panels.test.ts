@@ -1,0 +1,264 @@
+import { afterEach, expect, test, vi } from 'vitest';
+import { testCard } from '../../recommend/testing';
+import { matches } from '../../shared/hooks';
+import { clickRows, editorEvents } from '../click-actions';
+import type { Editable } from '../core/context';
+import type { EditorState } from '../core/state';
+import { copyTargets } from '../headlines/copy-targets';
+import { sessionCalls } from '../session-calls';
+import { timedSubtitles } from '../subtitles/timed-subtitles';
+import { testEditor } from '../testing';
+import { trimWiring } from '../trim/trim-wiring';
+import { controls } from './panels-ui';
+
+let editor: EditorState;
+
+afterEach(() => {
+  editor.abort.abort();
+  editor.dialog.remove();
+});
+
+const cues = [
+  { start: 1, end: 3, text: '로션이 마르기 전에 발랐어요', words: [{ start: 1, end: 3, text: '로션이', offset: 0 }] },
+  { start: 3, end: 6, text: '삼 분만 기다리면 안 밀려요' },
+];
+
+function open(project: Partial<Editable> = {}, state: Partial<EditorState> = {}): EditorState {
+  editor = testEditor({ style: 'kinetic', ...project }, state);
+  Object.assign(editor, copyTargets(editor), controls(editor), editorEvents(editor));
+  editor.dialog.addEventListener('click', event => void editor.handleEditorClick(event));
+  editor.dialog.addEventListener('input', event => editor.handleEditorInput(event));
+  editor.dialog.addEventListener('change', event => void editor.handleEditorChange(event));
+  editor.renderControls();
+  return editor;
+}
+
+function find<Found extends HTMLElement = HTMLInputElement>(selector: string): Found {
+  const found = editor.q<Found>(selector);
+  if (!found) throw new Error(`There is no ${selector}.`);
+  return found;
+}
+
+function type(selector: string, value: string, event = 'input'): void {
+  const field = find(selector);
+  field.value = value;
+  field.dispatchEvent(new Event(event, { bubbles: true }));
+}
+
+function tick(selector: string, isOn: boolean): void {
+  const box = find(selector);
+  if (box.checked !== isOn) box.click();
+}
+
+const card = (index: number) =>
+  testCard(10 * index, 10 * index + 8, { id: `card-${index}`, index, label: `추천 ${index + 1}` });
+
+test('every button of every tab does something', () => {
+  open(
+    { subtitleCues: cues, autoSubtitles: true, subtitleLanguage: 'en-ko', segmentLevelStyle: 'custom' },
+    { jumpedFromTab: 'trim', waveRecommendations: [card(0), card(1)] },
+  );
+  for (const tab of ['trim', 'caption', 'style', 'ratio', 'text'] as const) {
+    editor.tab = tab;
+    editor.renderControls();
+    const buttons = [...editor.dialog.querySelectorAll<HTMLElement>('button, [data-edit]')];
+    const idle = buttons.filter(button => !clickRows.some(row => matches(row, button)));
+    expect(idle.map(({ outerHTML }) => outerHTML)).toEqual([]);
+  }
+});
+
+test('a strip leads to its text, its buttons act for themselves, and a disabled one keeps the press', () => {
+  open({}, { subtitleTranslating: false });
+  find('[data-edit="recommend-headline"]').click();
+  expect(editor.runAiTitleRecommendation).toHaveBeenCalledOnce();
+  expect(editor.tab).toBe('trim');
+
+  editor.subtitleTranslating = true;
+  editor.renderControls();
+  const again = find('.copy-strip [data-edit="rerecommend-headline"]');
+  again.firstChild?.dispatchEvent(new MouseEvent('click', { bubbles: true }));
+  again.dispatchEvent(new MouseEvent('click', { bubbles: true }));
+  expect(editor.tab).toBe('trim');
+
+  find('.copy-strip').click();
+  expect(editor.tab).toBe('caption');
+  expect(editor.focusEditorField).toHaveBeenCalledWith('#edit-headline');
+});
+
+test('what is typed, unfolded and scrolled to stays when the panel is painted again', () => {
+  open({ headline: '첫 제목' }, { tab: 'caption' });
+  editor.dialog.showModal();
+  const field = find<HTMLTextAreaElement>('#edit-headline');
+  const fold = find<HTMLDetailsElement>('[data-fold="caption-style"]');
+  fold.open = true;
+  field.focus();
+  type('#edit-headline', '새 제모');
+  field.setSelectionRange(2, 2);
+  editor.subtitleTranslating = true;
+  editor.renderControls();
+  expect(document.activeElement).toBe(field);
+  expect([field.value, field.selectionStart]).toEqual(['새 제모', 2]);
+  expect(fold.isConnected && fold.open).toBe(true);
+  expect(find('[data-edit="recommend-headline"]').disabled).toBe(true);
+});
+
+test('a link, a scene and a fixed shape offer only what they can have', () => {
+  open({ kind: 'youtube', subtitleCues: cues }, { tab: 'caption' });
+  expect(editor.q('[data-edit="caption-asr"], [data-edit="dubbing"], [data-edit="script"]')).toBeNull();
+  editor.tab = 'trim';
+  editor.renderControls();
+  expect(editor.q('.trim-scale-tool, .trim-bgm-tool, .trim-blur-tool')).toBeNull();
+
+  open({ ratio: '1:1' }, { tab: 'ratio', context: { ...editor.context, fixedRatio: '1:1', applyToScene: true } });
+  const enabled = [...editor.dialog.querySelectorAll<HTMLElement>('[data-ratio]:enabled')];
+  expect(enabled.map(({ dataset }) => dataset.ratio)).toEqual(['1:1']);
+});
+
+test('the reader of the waveform closes with the waveform', () => {
+  const close = vi.fn();
+  open();
+  editor.waveform = { read: vi.fn(), close } as unknown as EditorState['waveform'];
+  editor.renderControls();
+  expect(close).not.toHaveBeenCalled();
+  find('[data-trim-view="transcript"]').click();
+  expect(close).toHaveBeenCalledOnce();
+  expect(editor.waveform).toBeUndefined();
+  find('[data-trim-view="waveform"]').click();
+});
+
+test('a typed caption takes the place of the timed subtitles', () => {
+  open({ subtitleCues: cues, autoSubtitles: true, hideSubtitles: true }, { tab: 'caption' });
+  type('#edit-caption', '안녕');
+  expect(editor.p).toMatchObject({ caption: '안녕', autoSubtitles: false, hideSubtitles: false });
+  expect(find('#edit-auto-subtitles').checked).toBe(false);
+  expect(find('#caption-count').textContent).toBe('2/120');
+  tick('#edit-hide-subtitles', true);
+  tick('#edit-auto-subtitles', true);
+  expect(editor.p).toMatchObject({ autoSubtitles: true, hideSubtitles: false });
+});
+
+test('a corrected word keeps its time, and one that cannot be taken comes back', () => {
+  open({ subtitleCues: structuredClone(cues), autoSubtitles: true }, { tab: 'caption' });
+  type('[data-cue-word="0"]', '선크림이', 'change');
+  expect(editor.p.subtitleCues?.[0]).toMatchObject({ text: '선크림이', words: [{ start: 1, end: 3 }] });
+  expect(editor.keepCuesInCard).toHaveBeenCalledOnce();
+  expect(editor.beginTrimEdit).toHaveBeenCalledOnce();
+
+  type('[data-cue-word="0"]', ' ', 'change');
+  expect(find('[data-cue-word="0"]').value).toBe('선크림이');
+  editor.analyzing = true;
+  type('[data-cue-field="text"]', '다른 말', 'change');
+  expect(editor.toast).toHaveBeenLastCalledWith('진행 중인 작업이 끝난 뒤 자막을 수정해주세요.');
+  expect(editor.p.subtitleCues?.[1]?.text).toBe('삼 분만 기다리면 안 밀려요');
+});
+
+test('a text from the dialogue never gives way to nothing', () => {
+  open({ headline: '내 제목', reinterpretationNote: '내 해설', title: '' }, { tab: 'caption' });
+  find('[data-edit="regen-reinterpretation"]').click();
+  expect(editor.p.reinterpretationNote).toBe('내 해설');
+  expect(editor.toast).toHaveBeenLastCalledWith(expect.stringContaining('그대로 두었어요'));
+});
+
+test('switching on the commentary of a segment writes its own, and leaves the shared one', () => {
+  const segment = { recIndex: 0, headline: '제목', reinterpretationNote: '', showReinterpretation: false };
+  const segmentCopy = [
+    { ...segment, label: '추천 1', start: 0, end: 3 },
+    { ...segment, label: '추천 2', start: 3, end: 6 },
+  ];
+  open(
+    { subtitleCues: cues, segmentCopy, reinterpretationNote: '함께 쓰는 해설' },
+    { tab: 'caption', activeCopyTarget: 'seg:1' },
+  );
+  tick('#edit-show-reinterpretation', true);
+  expect(editor.p.segmentCopy?.[1]?.reinterpretationNote).not.toBe('');
+  expect(editor.p.reinterpretationNote).toBe('함께 쓰는 해설');
+  expect(find('#edit-reinterpretation').value).toBe(editor.p.segmentCopy?.[1]?.reinterpretationNote);
+});
+
+test('text styles are bounded, and an empty colour is the own one of the template', () => {
+  open({ textStyle: { captionColor: '#ffffff' } }, { tab: 'text' });
+  find('[data-caption-color=""]').click();
+  expect(editor.p.textStyle?.captionColor).toBeUndefined();
+  find('[data-caption-bg="pill"]').click();
+  find('[data-caption-scale-chip="1.18"]').click();
+  expect(editor.p.textStyle).toMatchObject({ captionBgStyle: 'pill', captionScale: 1.18 });
+  type('[data-text-adjust="headlineX"]', '-12');
+  expect(find('[data-text-value="headlineX"]').textContent).toBe('-12%');
+
+  open({ style: 'split-white' }, { tab: 'text' });
+  type('[data-box-adjust="headlineWidth"]', '100');
+  expect([find('[data-box-adjust="headlineX"]').max, editor.p.textStyle?.boxes?.headlineX]).toEqual(['0', 0]);
+});
+
+test('a quick translation keeps the second line, and a failed one changes nothing', async () => {
+  const displayTranslation = { version: 1, target: 'en', sourceKey: '', texts: {}, bilingual: true } as const;
+  open(
+    { title: '귀여운 동물 TOP 3', headline: '나만의 베스트', outputLanguage: 'en', displayTranslation },
+    { tab: 'caption' },
+  );
+  editor.p.showReinterpretation = false;
+  find('[data-quick-translate="ja"]').click();
+  await vi.waitFor(() => expect(editor.p.outputLanguage).toBe('ja'), 30_000);
+  expect(editor.p.displayTranslation).toMatchObject({ target: 'ja', bilingual: true });
+
+  editor.p.headline = '아무도 모르는 문장';
+  vi.stubGlobal('fetch', () => Promise.reject(new TypeError('offline')));
+  find('[data-quick-translate="en"]').click();
+  const said = expect.stringContaining('다시 시도해주세요.');
+  await vi.waitFor(() => expect(editor.toast).toHaveBeenLastCalledWith(said), 30_000);
+  vi.unstubAllGlobals();
+  expect(editor.p.outputLanguage).toBe('ja');
+  expect(find('[data-quick-translate="en"]').disabled).toBe(false);
+});
+
+test('the first music replaces the sound, the next one keeps how it is mixed', () => {
+  open();
+  const section = find('.trim-bgm-tool');
+  const press = (hook: string, value: string) => {
+    const button = document.createElement('button');
+    button.setAttribute(hook, value);
+    section.append(button);
+    button.click();
+  };
+  press('data-bgm-mode', 'mix');
+  expect(editor.p.bgm).toBeUndefined();
+  press('data-bgm-preset', 'warm-lofi');
+  expect(editor.p.bgm).toMatchObject({ preset: 'warm-lofi', mode: 'replace', volume: 0.75 });
+  press('data-bgm-mode', 'mix');
+  press('data-bgm-preset', 'rank-beat');
+  expect(editor.p.bgm).toMatchObject({ preset: 'rank-beat', mode: 'mix' });
+  press('data-bgm-preset', 'none');
+  expect(editor.p.bgm).toBeUndefined();
+  expect(editor.bgmPreview.stop).toHaveBeenCalled();
+});
+
+test('whoever presses something that has to wait is told so', () => {
+  const state: Partial<EditorState> = { tab: 'caption', subtitleTranslating: true };
+  open({ subtitleCues: cues, autoSubtitles: true }, state);
+  Object.assign(editor, sessionCalls(editor), timedSubtitles(editor));
+  for (const hook of ['edit="edit-subtitle-srt"', 'edit="caption-asr"', 'edit="dubbing"', 'quick-translate="ja"']) {
+    vi.mocked(editor.toast).mockClear();
+    find(`[data-${hook}]`).click();
+    expect(editor.toast, hook).toHaveBeenCalledExactlyOnceWith(expect.stringMatching(/^진행 중인 .+ 끝난 뒤 /));
+  }
+});
+
+test('the trimmer stays while the texts around it are written, and a new one comes when it must', () => {
+  open({}, { tab: 'trim' });
+  Object.assign(editor, trimWiring(editor));
+  editor.renderControls();
+  const { trimmer } = editor;
+  const fold = find<HTMLDetailsElement>('[data-fold="copy"]');
+  fold.open = true;
+  editor.subtitleTranslating = true;
+  editor.p.start = 4;
+  editor.renderControls();
+  expect(editor.trimmer).toBe(trimmer);
+  expect(fold.isConnected && fold.open).toBe(true);
+  expect(find('[data-trim-time="start"]').value).toBe('0:04.0');
+
+  editor.analyzing = true;
+  editor.renderControls();
+  expect(editor.trimmer).not.toBe(trimmer);
+  expect(find('[data-trim-time="start"]').matches(':disabled')).toBe(true);
+});

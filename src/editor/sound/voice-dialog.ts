@@ -1,0 +1,44 @@
+import { dubbingControl } from '../../audio/voice/dubbing-control';
+import { editorRenderKey } from '../../model/render-key';
+import type { Markup } from '../../shared/html';
+import { isAtWork } from '../core/busy';
+import type { EditorState } from '../core/state';
+import { translateHere } from '../widgets/device-translator';
+
+/** The way to the voice-over. The scene of a ranking gets its voice there, and a link has no video to speak over. */
+export function voiceRow({ p, context, isYoutube }: EditorState): Markup | false {
+  return !isYoutube && !context.applyToScene && dubbingControl(p);
+}
+
+/** Opens the voice-over of the open project. */
+export async function openVoiceDialog(editor: EditorState): Promise<void> {
+  const { p, dialog, abort } = editor;
+  // The texts that it reads are about to change.
+  if (isAtWork(editor, '음성을 넣어주세요.')) return;
+  editor.video?.pause();
+  const { openDubbing } = await import('../../audio/voice/dubbing-ui');
+  if (abort.signal.aborted) return;
+  openDubbing({
+    parent: dialog,
+    getProject: () => p,
+    renderKey: editorRenderKey,
+    translate: translateHere,
+    dubWithServer: async (request, options) =>
+      (await import('../../planning/server/studio-client')).dubWithServer(request, options),
+    signal: abort.signal,
+    async onApply(change) {
+      const { dubbing, outputLanguage, aiLanguage, displayTranslation } = p;
+      Object.assign(p, change);
+      try {
+        await editor.persist();
+      } catch (error) {
+        // The dialog stays open to try again: the project has to be the one that it was opened on.
+        Object.assign(p, { dubbing, outputLanguage, aiLanguage, displayTranslation });
+        editor.syncActiveSelection();
+        throw error;
+      }
+      editor.renderControls();
+      editor.updateVisual();
+    },
+  });
+}

@@ -1,0 +1,57 @@
+import { captionPreset } from '../../model/caption-presets';
+import { html, type Markup, setMarkup } from '../../shared/html';
+import { patchMarkup } from '../../shared/patch';
+import type { Editable } from '../core/context';
+import { clipTotals, exportLabel, keptTotalLabel } from '../core/stage-data';
+import type { EditorState } from '../core/state';
+
+/** What the screen around the stage says about the project. `shown`: as it is translated. */
+export function paintLabels(editor: EditorState, shown: Editable): void {
+  const { p, q, isYoutube } = editor;
+  const write = (selector: string, text: string | Markup) => {
+    const element = q(selector);
+    if (element) setMarkup(element, html`${text}`);
+  };
+  write('.stage-ratio', `${shown.ratio}  /  ${isYoutube ? '링크 미리보기' : '미리보기'}`);
+  write('#editor-project-title', shown.title);
+  write('.editor-save', JSON.stringify(p) === editor.lastSaved ? '보관됨' : '작업 보관');
+  paintCopyBar(editor, shown, write);
+  paintSubtitleChip(q('.trim-subhide-chip'), Boolean(shown.hideSubtitles));
+
+  const totals = clipTotals(editor);
+  write('[data-playback-kept]', keptTotalLabel(totals));
+  const button = q<HTMLButtonElement>('.editor-bottom [data-edit="export"]');
+  if (!button) return;
+  button.disabled = !editor.ready || Boolean(p.manualRangesEmpty && !editor.manualSelections.length);
+  setMarkup(button, html`${editor.icon('download')}${exportLabel(totals, Boolean(editor.context.applyToScene))}`);
+}
+
+/** The tabs of the trim tab's texts, and the chips that lead to them. */
+function paintCopyBar(
+  editor: EditorState,
+  shown: Editable,
+  write: (selector: string, text: string | Markup) => void,
+): void {
+  const tabs = editor.q('.trim-copy-tabs-host');
+  if (!tabs) return;
+  const copy = editor.activeCopySnapshot(shown);
+  const heading = copy.headline || captionPreset(shown.style).headline || '제목을 입력하세요';
+  const note = copy.reinterpretationNote || '대사 분석 후 자동 추가';
+  patchMarkup(tabs, editor.copyTargetTabsMarkup());
+  write('[data-headline-jump-prefix]', `✏️ ${copy.tagPrefix}제목:`);
+  write('[data-headline-jump-prefix] ~ b', heading);
+  write('[data-reinterp-jump-prefix]', `💬 ${copy.tagPrefix}하단 해설:`);
+  write('[data-reinterp-jump-prefix] ~ b', copy.showReinterpretation ? note : '꺼짐');
+}
+
+function paintSubtitleChip(chip: HTMLElement | null, isHidden: boolean): void {
+  if (!chip) return;
+  chip.classList.toggle('is-hidden-active', isHidden);
+  chip.ariaPressed = String(isHidden);
+  const [state, action] = isHidden
+    ? ['자막 안 보이게 켜짐 (영상·소리 유지)', '다시 표시']
+    : ['자막 표시 중', '안 보이게'];
+  const [bold, emphasised] = [chip.querySelector('b'), chip.querySelector('em')];
+  if (bold) bold.textContent = state;
+  if (emphasised) emphasised.textContent = action;
+}

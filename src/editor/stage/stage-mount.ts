@@ -1,0 +1,130 @@
+import { hearBlurDrags } from '../blur/blur-drag';
+import { fieldsOfRange } from '../cards/clip-edits';
+import type { EditorState } from '../core/state';
+import { createRangePreview, type PreviewReport } from '../widgets/range-preview';
+import { followPlayback, keepInKeptTime } from './stage-media';
+import { takeSource } from './stage-source';
+import './stage.css';
+
+/** Puts the player into the stage: the source's own, or the video site's for a link. What it plays comes last. */
+export function mountStage(editor: EditorState): void {
+  if (editor.isYoutube) mountEmbed(editor);
+  else mountVideo(editor);
+}
+
+function mountEmbed(editor: EditorState): void {
+  const { youtubeId = '' } = editor.p;
+  editor.ready = true;
+  editor.wasReady = true;
+  if (!/^[\w-]{11}$/.test(youtubeId)) return;
+  const player = document.createElement('iframe');
+  player.src = `https://www.youtube-nocookie.com/embed/${youtubeId}?playsinline=1`;
+  player.title = '유튜브 원본 영상 미리보기';
+  player.allow = 'encrypted-media; picture-in-picture; fullscreen';
+  player.referrerPolicy = 'strict-origin-when-cross-origin';
+  editor.frame.prepend(player);
+}
+
+function mountVideo(editor: EditorState): void {
+  const video = document.createElement('video');
+  video.playsInline = true;
+  video.preload = 'auto';
+  if (editor.p.kind === 'sample') video.poster = 'assets/source.webp';
+  editor.frame.prepend(video);
+  editor.video = video;
+  editor.syncStageAudio();
+  hearPlayer(editor, video);
+  hearFailures(editor, video);
+  hearBlurDrags(editor);
+  editor.rangePreview = rangePreviewOn(editor, video);
+  video.src = editor.source;
+}
+
+function hearPlayer(editor: EditorState, video: HTMLVideoElement): void {
+  editor.on(video, 'loadedmetadata', () => takeSource(editor, video));
+  editor.on(video, 'loadeddata', () => {
+    if (editor.p.kind === 'file' && !editor.p.poster) editor.makePoster();
+  });
+  editor.on(video, 'seeked', () => {
+    if (editor.exporting) return;
+    editor.renderBlurBoxes();
+    editor.renderTrimBlurTool();
+  });
+  editor.on(video, 'timeupdate', () => {
+    keepInKeptTime(editor);
+    if (!editor.exporting) editor.renderBlurBoxes();
+    editor.updatePlayback();
+  });
+  editor.on(video, 'play', () => {
+    editor.syncStageAudio();
+    editor.updatePlayback();
+    followPlayback(editor);
+  });
+  editor.on(video, 'pause', () => {
+    // The event comes a task later: by then a line may play that was started after the pause.
+    if (!video.paused) return;
+    editor.stopSingleCuePlay({ pauseVideo: false });
+    editor.syncStageAudio();
+    editor.updatePlayback();
+  });
+}
+
+/** Failures in a row, without a picture between them, after which a player is given up. */
+const MAX_FAILURES = 3;
+
+/**
+ * A damaged spot stops the player, and a phone takes the decoder from an app that was out of sight: the rest still plays.
+ * A finger that goes on moving the range can lead it to the spot again.
+ */
+function hearFailures(editor: EditorState, video: HTMLVideoElement): void {
+  let chances = MAX_FAILURES;
+  editor.on(video, 'seeked', () => {
+    chances = MAX_FAILURES;
+  });
+  editor.on(video, 'error', () => {
+    if (!chances || video.error?.code !== MediaError.MEDIA_ERR_DECODE) {
+      editor.unsupported();
+      return;
+    }
+    chances -= 1;
+    editor.toast('이 부분을 재생하지 못해 원본을 다시 불러왔어요.');
+    video.load();
+  });
+}
+
+const PREVIEW_STATES = { paused: '일시정지', loading: '불러오는 중…', playing: '미리 재생 중' };
+
+function previewMessage(report: PreviewReport): string {
+  return report.state === 'error' ? report.message : `${report.index + 1}번 구간 · ${PREVIEW_STATES[report.state]}`;
+}
+
+function rangePreviewOn(editor: EditorState, video: HTMLVideoElement) {
+  const bar = editor.q('.range-preview-top');
+  const output = bar?.querySelector('output');
+  const showState = (active: boolean, message: string, index = editor.previewState?.index ?? 0) => {
+    editor.previewState = { active, index, message };
+    editor.trimmer?.setPreviewState(editor.previewState);
+    if (bar) bar.hidden = !active;
+    if (output) output.textContent = message;
+  };
+  return createRangePreview(video, {
+    signal: editor.abort.signal,
+    onClip({ clip, index }) {
+      editor.previewProject = { ...editor.p, ...fieldsOfRange(clip) };
+      editor.previewState = { active: true, index, message: `${index + 1}번 구간 미리보기` };
+      editor.updateVisual();
+    },
+    onState(report) {
+      const isError = report.state === 'error';
+      showState(Boolean(editor.rangePreview?.active), previewMessage(report), isError ? undefined : report.index);
+      if (isError) editor.toast(report.message);
+    },
+    onStop(reason) {
+      editor.dialog.classList.remove('range-previewing');
+      editor.previewProject = undefined;
+      showState(false, reason === 'complete' ? '담은 구간 미리보기가 끝났어요.' : '미리 재생을 중지했어요.');
+      editor.updateVisual();
+      editor.updatePlayback();
+    },
+  });
+}

@@ -1,0 +1,127 @@
+import { readYouTubeTranscript } from '../../bridge/originals';
+import { isNative } from '../../bridge/plugins';
+import { cleanCue } from '../../copy/cue-text';
+import { sourceLanguage } from '../../language/language-policy';
+import type { Recommendation } from '../../model/recommendation';
+import { clamp, thousandth } from '../../timeline/times';
+import { trimSnapshot } from '../../timeline/trim-history';
+import { cleanTranscriptCues, sanitizeProjectCuts } from '../cards/cue-data';
+import { LONG_SOURCE, takeFirstSubtitles } from '../cards/rec-search';
+import type { EditorState } from '../core/state';
+
+/** From this length on, the waveform first shows the whole source. */
+const WIDE_SOURCE = 90;
+
+/** The length of the source is known: from here on it can be edited. */
+export function takeSource(editor: EditorState, video: HTMLVideoElement): void {
+  const { p } = editor;
+  const { duration } = video;
+  if (!(Number.isFinite(duration) && duration > 0)) {
+    editor.unsupported();
+    return;
+  }
+  if (editor.ready) {
+    comeBack(editor, video);
+    return;
+  }
+  editor.frame.style.setProperty('--picture', String(video.videoWidth / video.videoHeight || 16 / 9));
+  editor.duration = duration;
+  editor.ready = true;
+  editor.wasReady = true;
+  editor.waveView = undefined;
+  editor.trimmer?.destroy();
+  editor.trimmer = undefined;
+  p.start = clamp(thousandth(p.start || 0), 0, duration - 0.1);
+  p.end = clamp(thousandth(p.end ?? 10), p.start + 0.1, duration);
+  editor.hadPriorEdits = editor.hasSavedTrimEdits();
+
+  const best = takeRecommendations(editor);
+  if (best && isFillerHeadline(p.headline)) p.headline = best.headline;
+  const moves = isUntouched(editor);
+  if (best && moves) {
+    editor.applyCard(best, { headline: false, commentary: false, cues: !p.subtitleCues?.length });
+    editor.selectedWaveRecs = [editor.waveRecommendations.indexOf(best)];
+  }
+  if (moves || (duration >= WIDE_SOURCE && !editor.manualSelections.length)) {
+    editor.waveView = { start: 0, end: duration };
+  }
+  takeSubtitles(editor);
+  sanitizeProjectCuts(p);
+  editor.syncAutoReinterpretation();
+  editor.syncProjectRecState();
+  editor.trimAfter = trimSnapshot(p);
+
+  video.currentTime = p.start;
+  editor.q<HTMLInputElement>('#video-scrub')?.setAttribute('max', String(duration));
+  editor.renderControls();
+  editor.updateVisual();
+  editor.updatePlayback();
+  restoreScrolls(editor);
+  void readCaptions(editor);
+}
+
+/** Loaded again after a failure: what was done until then stands. A finger that led to the damaged spot lets go. */
+function comeBack(editor: EditorState, video: HTMLVideoElement): void {
+  editor.waveView = editor.trimmer?.getView() ?? editor.waveView;
+  editor.trimmer?.destroy();
+  editor.trimmer = undefined;
+  video.currentTime = editor.p.start;
+  editor.renderControls();
+  editor.updatePlayback();
+}
+
+/** The best card, after the ticks have been fitted to the cards there are. */
+function takeRecommendations(editor: EditorState): Recommendation | undefined {
+  const cards = editor.waveRecommendations;
+  if (cards.length) {
+    const ticked = editor.selectedWaveRecs.filter(index => cards[index]);
+    editor.selectedWaveRecs = ticked.length ? ticked : [editor.defaultRecIndex()];
+    editor.waveRecStatus = `편집 중이던 추천구간 ${cards.length}개를 이어서 조정합니다`;
+  } else {
+    editor.refreshRecommendations(editor.waveRecCount, editor.waveRecKind);
+  }
+  return editor.waveRecommendations[editor.defaultRecIndex()] ?? editor.waveRecommendations[0];
+}
+
+/** Nothing, or a word with which people begin to speak. */
+function isFillerHeadline(headline = ''): boolean {
+  return /^(?:그리고|그래서|근데|그런데|자|어|음|아|응|네|예|그|저|뭐)?[.?!,\s]*$/.test(headline.trim());
+}
+
+function isUntouched({ hadPriorEdits, manualSelections, context, duration, p }: EditorState): boolean {
+  if (hadPriorEdits || manualSelections.length) return false;
+  return Boolean(context.recommendMode) || (duration >= LONG_SOURCE && p.start === 0 && Math.abs(p.end - 10) <= 0.2);
+}
+
+function takeSubtitles(editor: EditorState): void {
+  const { p, waveRecKind: kind } = editor;
+  if (!p.subtitleCues?.length) {
+    takeFirstSubtitles(editor, cleanTranscriptCues(editor.editorTranscript, kind));
+  } else if (!p._subtitlesUserEdited) {
+    p.subtitleCues = p.subtitleCues.map(cue => cleanCue(cue, kind)).filter(({ words, text }) => words?.length || text);
+  }
+}
+
+function restoreScrolls(editor: EditorState): void {
+  const { dialog, pendingControlsScroll, pendingDialogScroll } = editor;
+  editor.pendingControlsScroll = undefined;
+  editor.pendingDialogScroll = undefined;
+  if (pendingControlsScroll !== undefined) {
+    const scroll = () => editor.q('.editor-controls')?.scrollTo({ top: pendingControlsScroll });
+    scroll();
+    // What is mounted in the controls gets its height with the next frame.
+    requestAnimationFrame(scroll);
+  }
+  if (pendingDialogScroll !== undefined) dialog.scrollTop = pendingDialogScroll;
+}
+
+/** They come late or never: the editor works without them. */
+async function readCaptions(editor: EditorState): Promise<void> {
+  const { p } = editor;
+  const { signal } = editor.abort;
+  if (!p.sourceYoutubeId || !isNative() || editor.editorTranscript?.length || editor.recTranscriptRequested) return;
+  editor.recTranscriptRequested = true;
+  const reading = readYouTubeTranscript(p.sourceYoutubeId, sourceLanguage(p.aiLanguage), { signal });
+  const captions = await reading.catch(() => undefined);
+  if (captions && !signal.aborted) editor.takeVideoCaptions(captions);
+}

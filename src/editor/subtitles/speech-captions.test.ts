@@ -1,0 +1,58 @@
+import { expect, test, vi } from 'vitest';
+import type { Recommendation } from '../../model/recommendation';
+import { abortError } from '../../shared/abort';
+import { findAiHighlights, type Transcription } from '../../speech/recognition/ai-highlights';
+import type { EditorState } from '../core/state';
+import { testEditor } from '../testing';
+import { speechCaptionClicks } from './speech-captions';
+
+vi.mock('../../speech/recognition/ai-highlights', () => ({ findAiHighlights: vi.fn() }));
+
+const press = (editor: EditorState, word: string) =>
+  speechCaptionClicks.find(click => click.word === word)?.run(editor, word, editor.dialog);
+
+const words = [
+  { start: 2, end: 2.5, text: '안녕하세요', offset: 0 },
+  { start: 2.6, end: 3, text: '여러분', offset: 6 },
+];
+const heard: Transcription = {
+  segments: [{ start: 2, end: 3, text: '안녕하세요 여러분', words }],
+  engine: 'whisper-tiny-word-fp32-q8-v2',
+};
+
+test('what is said in the range becomes its subtitles, word by word', async () => {
+  vi.mocked(findAiHighlights).mockResolvedValue(heard);
+  const card = { headline: '안녕하세요 여러분' } as Recommendation;
+  const editor = testEditor({ captionEmphasisColor: '#ffffff' }, { waveRecommendations: [card] });
+  const run = press(editor, 'caption-asr');
+  expect(editor.analyzing).toBe(true);
+  await run;
+  expect(editor.p).toMatchObject({
+    subtitleCues: [{ text: '안녕하세요 여러분', words: [{ start: 2 }, { start: 2.6 }] }],
+    headline: card.headline,
+    captionEmphasis: 'spoken',
+    captionEmphasisColor: '#ffffff',
+    asrEngine: heard.engine,
+    subtitleLanguage: 'original',
+  });
+  expect(editor.keepCuesInCard).toHaveBeenCalled();
+  expect(editor.seekStage).toHaveBeenCalledWith(2.05);
+  expect(editor.analyzing).toBe(false);
+});
+
+test.each<[what: string, meanwhile: (editor: EditorState) => unknown, notice: string | undefined]>([
+  ['it is stopped', editor => press(editor, 'stop-caption-asr'), '음성 자막 분석을 중지했어요.'],
+  ['the range moves', ({ p }) => (p.end = 9), '선택 구간이 바뀌었어요. 자막 만들기를 다시 눌러주세요.'],
+  ['the editor closes', ({ abort }) => abort.abort(), undefined],
+])('the project stays as it is when %s', async (_, meanwhile, notice) => {
+  const editor = testEditor({ subtitleCues: [{ start: 0, end: 1, text: '있던 자막' }] });
+  vi.mocked(findAiHighlights).mockImplementation(async (_, { signal }) => {
+    meanwhile(editor);
+    if (signal?.aborted) throw abortError('AI 분석을 중지했어요.');
+    return heard;
+  });
+  await press(editor, 'caption-asr');
+  expect(editor.p.subtitleCues).toEqual([{ start: 0, end: 1, text: '있던 자막' }]);
+  expect(vi.mocked(editor.toast).mock.calls).toEqual(notice ? [[notice]] : []);
+  expect(editor.analyzing).toBe(false);
+});

@@ -1,0 +1,94 @@
+import { sourceLanguage } from '../../language/language-policy';
+import { EMPHASIS_COLOR } from '../../model/look';
+import { bridgeSubtitleCueGaps } from '../../recommend/waveform-recommendations';
+import { isAbort } from '../../shared/abort';
+import { messageOf } from '../../shared/text';
+import { subtitleCues } from '../../speech/transcript/ai-highlights-data';
+import { takeHeadline } from '../cards/card-clip';
+import { loneCard, trimStep } from '../cards/card-list';
+import { isAtWork } from '../core/busy';
+import type { EditorClick, EditorState } from '../core/state';
+
+/** Subtitles from what is said in the range, recognised on the device. */
+export const speechCaptionClicks: EditorClick[] = [
+  { attribute: 'data-edit', word: 'stop-caption-asr', run: editor => editor.captionController?.abort() },
+  { attribute: 'data-edit', word: 'caption-asr', run: editor => recogniseRange(editor) },
+];
+
+/** The creator may go on with everything but the range. The project changes only when all has gone well. */
+async function recogniseRange(editor: EditorState): Promise<void> {
+  const { p, abort } = editor;
+  if (isAtWork(editor, '다시 눌러주세요.')) return;
+  if (!editor.ready) {
+    editor.toast('영상이 준비될 때까지 잠시 기다려주세요.');
+    return;
+  }
+  p.aiLanguage = sourceLanguage(editor.q<HTMLSelectElement>('#edit-asr-language')?.value);
+  editor.captionStatus = '폰에서 음성을 읽는 중…';
+  editor.analyzing = true;
+  editor.captionController = new AbortController();
+  editor.video?.pause();
+  editor.renderControls();
+  let notice = 'Whisper 단어 시간표와 색상 강조를 적용했어요.';
+  try {
+    await writeSubtitles(editor, editor.captionController.signal);
+    editor.captionStatus = 'Whisper 단어 시간표 사용 중';
+  } catch (error) {
+    notice = isAbort(error) ? '음성 자막 분석을 중지했어요.' : messageOf(error, '음성 자막을 만들지 못했어요.');
+    editor.captionStatus = notice;
+  }
+  editor.analyzing = false;
+  if (abort.signal.aborted) return;
+  editor.toast(notice);
+  editor.renderControls();
+  editor.updateVisual();
+}
+
+async function writeSubtitles(editor: EditorState, signal: AbortSignal): Promise<void> {
+  const { p, duration } = editor;
+  const range = { start: p.start, end: p.end };
+  const { findAiHighlights } = await import('../../speech/recognition/ai-highlights');
+  const { segments, engine } = await findAiHighlights(await editor.readSource(), {
+    duration,
+    range,
+    language: sourceLanguage(p.aiLanguage),
+    transcriptOnly: true,
+    signal,
+    onProgress: ({ message }) => showStatus(editor, message),
+  });
+  if (editor.abort.signal.aborted) return;
+  if (p.start !== range.start || p.end !== range.end) {
+    throw new Error('선택 구간이 바뀌었어요. 자막 만들기를 다시 눌러주세요.');
+  }
+  const cues = bridgeSubtitleCueGaps(subtitleCues(segments), { clipStart: range.start, clipEnd: range.end });
+  const [first] = cues;
+  if (!first) throw new Error('선택 구간에서 말소리를 찾지 못했어요.');
+  trimStep(editor, () => {
+    p.subtitleCues = cues;
+    p._subtitlesUserEdited = true;
+  });
+  p.autoSubtitles = true;
+  p.subtitleLanguage = 'original';
+  p.captionEmphasis = 'spoken';
+  p.captionEmphasisColor ||= EMPHASIS_COLOR;
+  p.asrEngine = engine;
+  editor.keepCuesInCard();
+  editor.syncAutoReinterpretation();
+  takeHeadlineOfCard(editor);
+  editor.seekStage(Math.min(range.end, first.start + 0.05));
+}
+
+/** What is said now gives the cards their headlines. One that the creator has given the clip stays. */
+function takeHeadlineOfCard(editor: EditorState): void {
+  const { p, waveRecommendations: cards } = editor;
+  const isOwn = p.headline?.trim() && !cards.some(({ headline }) => headline === p.headline);
+  editor.ensureAllWaveRecCopies();
+  const card = cards[loneCard(editor)];
+  if (card && !isOwn) takeHeadline(p, card);
+}
+
+function showStatus(editor: EditorState, message: string): void {
+  editor.captionStatus = message;
+  const line = editor.q('#caption-asr-status');
+  if (line) line.textContent = message;
+}

@@ -1,0 +1,45 @@
+import type { SubtitleCue } from '../../model/transcript';
+import { isHeard, keptSegments, linesHeard } from '../../timeline/kept-time';
+import { cleanTranscriptCues } from '../cards/cue-data';
+import type { EditorState } from '../core/state';
+import type { TranscriptLine } from '../widgets/transcript-trimmer';
+
+/** The lines of the source by start: as the creator made them where the clip plays, as they were recognised elsewhere. */
+export function transcriptLines(editor: EditorState): TranscriptLine[] {
+  const { p, context, waveRecKind: kind } = editor;
+  const transcript = editor.editorTranscript?.length ? editor.editorTranscript : context.transcript;
+  if (!transcript?.length) return ownLines(p.subtitleCues ?? [], editor);
+
+  const kept = keptSegments(p);
+  const spoken = cleanTranscriptCues(transcript, kind);
+  const mark = (line: SubtitleCue): TranscriptLine => {
+    const isInside = line.end > p.start + 0.05 && line.start < p.end - 0.05;
+    return p.cuts?.length && isInside && !isHeard(line, kept) ? { ...line, cutOut: true } : line;
+  };
+  const card = editor.waveRecommendations[editor.activeRecIndex()];
+  const shown = (card?._cuesEdited && card.cues) || p.subtitleCues;
+  if (!shown || !(card?._cuesEdited || p._subtitlesUserEdited || shown.some(isMade))) return spoken.map(mark);
+
+  const own = ownLines(linesHeard(shown, kept), editor);
+  const leftOut = cleanTranscriptCues(card?._origCues ?? editor.linesLeftOut, kind).filter(
+    line => !isHeard(line, kept),
+  );
+  const others = spoken.filter(line => !isHeard(line, [...kept, ...leftOut]));
+  return [...[...leftOut, ...others].map(mark), ...own.map(line => unbridged(line, own, spoken))].sort(
+    (a, b) => a.start - b.start,
+  );
+}
+
+/** More than recognised text with its times. */
+const isMade = ({ words, translationKo, timing, source }: SubtitleCue) =>
+  Boolean(words?.length || translationKo || timing || source);
+
+const ownLines = (lines: SubtitleCue[], { waveRecKind }: EditorState): SubtitleCue[] =>
+  lines.flatMap(line => (line.words?.length ? [{ ...line }] : cleanTranscriptCues([line], waveRecKind)));
+
+/** Subtitles run through short pauses. Here a line ends where its last word does. */
+function unbridged(line: SubtitleCue, lines: SubtitleCue[], spoken: SubtitleCue[]): SubtitleCue {
+  const [only, second] = linesHeard(spoken, [line]);
+  const isItsOwn = only && !second && Math.abs(only.start - line.start) <= 0.12 && only.end < line.end;
+  return isItsOwn && linesHeard(lines, [only]).every(other => other === line) ? { ...line, end: only.end } : line;
+}

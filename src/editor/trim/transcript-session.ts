@@ -1,0 +1,217 @@
+import type { ClipRange, TimeSpan } from '../../model/ranges';
+import type { SubtitleCue } from '../../model/transcript';
+import { messageOf } from '../../shared/text';
+import { validateClip } from '../../timeline/clip-range';
+import { isHeard, keptSeconds, keptSegments, linesHeard } from '../../timeline/kept-time';
+import { clamp, overlapSeconds, SHORTEST_SECONDS, thousandth } from '../../timeline/times';
+import { cutOutTrimRange, restoreCutOutRange } from '../../timeline/trim-range';
+import { chooseCard, hideSubtitles, trimStep } from '../cards/card-list';
+import { fitCards, keptAfterMove, setSubtitles } from '../cards/clip-edits';
+import { sanitizeProjectCuts } from '../cards/cue-data';
+import type { EditorState } from '../core/state';
+import { mountTranscriptTrimmer, type TranscriptLine, transcriptBoundary } from '../widgets/transcript-trimmer';
+import { transcriptLines } from './transcript-lines';
+
+/** The list of spoken lines in the trim tab, and what choosing among them does to the clip. */
+export function transcriptList(editor: EditorState): Pick<EditorState, 'showTranscript'> {
+  return { showTranscript: () => showTranscript(editor) };
+}
+
+function showTranscript(editor: EditorState): void {
+  const { p, video, waveRecommendations } = editor;
+  const host = editor.q('.trim-transcript');
+  editor.transcriptView?.destroy();
+  editor.transcriptView = undefined;
+  if (!host) return;
+  const lines = transcriptLines(editor);
+  /** Changes of the clip wait until nothing else works on it. A refusal is a sentence. */
+  const whenFree =
+    <Wish extends unknown[]>(change: (...wish: Wish) => void) =>
+    (...wish: Wish) => {
+      if (!editor.ready || editor.analyzing || editor.exporting) return;
+      try {
+        change(...wish);
+      } catch (error) {
+        editor.toast(messageOf(error, '구간을 바꾸지 못했어요.'));
+      }
+    };
+  editor.transcriptView = mountTranscriptTrimmer(host, {
+    cues: lines,
+    range: { start: p.start, end: p.end },
+    cuts: p.cuts,
+    currentTime: video?.currentTime ?? p.start,
+    hideSubtitles: p.hideSubtitles,
+    recommendations: waveRecommendations,
+    selectedRecommendationIndex: editor.activeRecIndex(),
+    onSeek(time) {
+      editor.seekStage(time);
+      editor.updateCaptionPreview();
+    },
+    onPlayCueLine: ({ key, start, end, text }) => editor.playSingleCueLine({ key, start, end, text }),
+    onCreateCaptions() {
+      editor.tab = 'caption';
+      editor.renderControls();
+      editor.updateVisual();
+    },
+    onToggleHideSubtitles(hidden) {
+      hideSubtitles(editor, hidden);
+      showTranscript(editor);
+    },
+    onBlurCue: whenFree(({ start, end }) => {
+      const span = `${start.toFixed(1)}초~${end.toFixed(1)}초`;
+      editor.addBlurBoxForRange(start, end, `자막 구간(${span})에만 블러를 추가했어요.`);
+    }),
+    onSelectRecommendation: whenFree(index => selectCard(editor, index)),
+    onToggleCueHidden: whenFree(line => hideLine(editor, lines, line)),
+    onEditCueText: whenFree((line, text) => correctLine(editor, lines, line, text)),
+    onBoundary: whenFree((line, key) => moveEdge(editor, lines, line, key)),
+    onCutCue: whenFree(line => cutLine(editor, lines, line)),
+    onRestoreCue: whenFree(line => restoreLine(editor, lines, line)),
+  });
+  editor.syncSingleCueButtons();
+}
+
+function selectCard(editor: EditorState, index: number): void {
+  const card = editor.waveRecommendations[index];
+  if (!card) return;
+  trimStep(editor, () => {
+    editor.ensureWaveRecCopy(card, index);
+    chooseCard(editor, index);
+    editor.applyCard(card);
+  });
+  showClip(editor, editor.p.start);
+}
+
+function showClip(editor: EditorState, time: number): void {
+  editor.seekStage(time);
+  editor.renderControls();
+  editor.updateVisual();
+}
+
+// Subtitles
+
+/** The subtitles of the clip; where it has none yet, what is said in it. */
+function subtitlesOf({ p }: EditorState, lines: TranscriptLine[]): SubtitleCue[] {
+  return p.subtitleCues?.length
+    ? p.subtitleCues
+    : linesHeard(lines, keptSegments(p)).map(({ cutOut, ...line }) => line);
+}
+
+/** The subtitle that shows a line. It can begin earlier and end later than the line is spoken. */
+function subtitleOf(cues: SubtitleCue[], line: TimeSpan): SubtitleCue | undefined {
+  const shared = (cue: SubtitleCue) => overlapSeconds(cue, line);
+  const [nearest] = cues.toSorted((a, b) => shared(b) - shared(a));
+  return nearest && shared(nearest) >= (line.end - line.start) / 2 ? nearest : undefined;
+}
+
+function setCorrected(editor: EditorState, cues: SubtitleCue[]): void {
+  trimStep(editor, () => {
+    Object.assign(editor.p, { subtitleCues: cues, autoSubtitles: true, _subtitlesUserEdited: true });
+    editor.keepCuesInCard();
+  });
+  editor.updateVisual();
+  showTranscript(editor);
+}
+
+function hideLine(editor: EditorState, lines: TranscriptLine[], line: TranscriptLine): void {
+  const cues = subtitlesOf(editor, lines);
+  const shown = subtitleOf(cues, line);
+  if (!shown) return;
+  const hidden = shown.hidden ? undefined : true;
+  setCorrected(
+    editor,
+    cues.map(cue => (cue === shown ? { ...cue, hidden } : cue)),
+  );
+  editor.toast(hidden ? '영상·목소리는 그대로 두고 이 줄 자막만 숨겼어요.' : '이 줄 자막을 다시 표시해요.');
+}
+
+function correctLine(editor: EditorState, lines: TranscriptLine[], line: TranscriptLine, text: string): void {
+  const cues = subtitlesOf(editor, lines);
+  const shown = subtitleOf(cues, line);
+  const { start, end } = line;
+  const corrected = shown
+    ? cues.map(cue => (cue === shown ? withText(cue, text) : cue))
+    : [...cues, withText({ start, end, text }, text)].sort((a, b) => a.start - b.start);
+  setCorrected(editor, corrected);
+  editor.toast('자막 문장을 수정했어요.');
+}
+
+/** Neither the times of the words nor the translation are those of the new text. */
+function withText({ words, translationKo, translationKoVersion, ...cue }: SubtitleCue, text: string): SubtitleCue {
+  return { ...cue, text, timing: words ? 'estimated' : cue.timing, correctionSource: 'manual-srt' };
+}
+
+// The range
+
+/**
+ * Gives the clip another range. Its subtitles, its cards and its commentary follow, and one step of undo takes all of
+ * it back. Fails with a sentence when the clip would be too long.
+ */
+function reshape(editor: EditorState, clip: ClipRange, lines: TranscriptLine[]): void {
+  const { p, duration, waveRecommendations: cards, waveRecKind } = editor;
+  // One that is too long already can still be made shorter.
+  if (keptSeconds(clip) > keptSeconds(p)) validateClip(clip, duration);
+  const { start, end, cuts } = clip;
+  trimStep(editor, () => {
+    // Cuts by hand aren't those that were made for the pauses.
+    Object.assign(p, { start, end, cuts, autoSilence: undefined });
+    sanitizeProjectCuts(p);
+    const kept = keptSegments(p);
+    const heard = linesHeard(lines, kept).map(({ cutOut, ...line }) => line);
+    const leftOut = (p.subtitleCues ?? []).filter(line => !isHeard(line, kept));
+    editor.linesLeftOut = [...leftOut, ...(editor.linesLeftOut ?? []).filter(line => !isHeard(line, leftOut))];
+    if (p.autoSubtitles) setSubtitles(p, heard, waveRecKind);
+    fitCards(cards, cards[editor.activeRecIndex()], p);
+  });
+}
+
+function moveEdge(editor: EditorState, lines: TranscriptLine[], line: TranscriptLine, key: 'start' | 'end'): void {
+  const { p, duration } = editor;
+  const moved = { start: p.start, end: p.end, [key]: clamp(line[key], 0, duration) };
+  // Between cuts only the kept time counts, and a line that was cut out comes back with the edge.
+  const isSameClip = p.cuts?.length && moved.end - moved.start >= SHORTEST_SECONDS;
+  const range = isSameClip ? moved : transcriptBoundary(p, line, key, duration);
+  const cuts = isSameClip ? keptAfterMove({ ...p, cuts: [...(p.cuts ?? []), line] }, range) : undefined;
+  reshape(editor, { ...range, cuts }, lines);
+  showClip(editor, key === 'start' ? p.start : Math.max(p.start, p.end - 0.1));
+}
+
+function cutLine(editor: EditorState, lines: TranscriptLine[], line: TranscriptLine): void {
+  const { p, duration } = editor;
+  const kept = keptSegments(p);
+  const others = linesHeard(lines, kept).filter(other => other !== line);
+  const before = others.findLast(({ start }) => start < line.start)?.end ?? p.start;
+  const after = others.find(({ start }) => start >= line.start)?.start ?? p.end;
+  const span = {
+    start: Math.max(p.start, thousandth(line.start - pauseBeside(line.start - before, 0.15))),
+    end: Math.min(p.end, thousandth(line.end + pauseBeside(after - line.end, 0.25))),
+  };
+  const result = cutOutTrimRange(span, duration, kept);
+  trimStep(editor, () => {
+    p.autoSubtitles = true;
+    reshape(editor, result, lines);
+  });
+  showClip(editor, span.end < p.end - 0.05 ? span.end : p.start);
+  editor.toast(`대사와 해당 구간·목소리(${result.removedSeconds}초)를 함께 잘라냈어요.`);
+}
+
+/** How much of a pause goes with a line: of a short one up to a half, so that what is left sounds like one breath. */
+const pauseBeside = (pause: number, most: number) =>
+  pause > 0 && thousandth(pause) <= 0.6 ? Math.min(most, pause / 2) : 0;
+
+function restoreLine(editor: EditorState, lines: TranscriptLine[], line: TranscriptLine): void {
+  const { p, duration } = editor;
+  const kept = keptSegments(p);
+  const result = restoreCutOutRange(withRest(line, kept), duration, kept);
+  reshape(editor, result, lines);
+  showClip(editor, clamp(line.start, p.start, p.end - 0.05));
+  editor.toast('잘라냈던 대사와 목소리 구간을 복구했어요.');
+}
+
+/** A cut took a little more than its line: a rest that nobody could choose comes back with it. */
+function withRest({ start, end }: TimeSpan, kept: TimeSpan[]): TimeSpan {
+  const isRest = (seconds: number) => seconds > 0 && thousandth(seconds) <= 0.3;
+  const before = kept.findLast(segment => segment.end <= start)?.end ?? start;
+  const after = kept.find(segment => segment.start >= end)?.start ?? end;
+  return { start: isRest(start - before) ? before : start, end: isRest(after - end) ? after : end };
+}

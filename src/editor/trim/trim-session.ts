@@ -1,0 +1,229 @@
+import type { KeptSegment, TimeSpan, TrimSnapshot } from '../../model/ranges';
+import type { Speech } from '../../recommend/waveform-recommendations';
+import { keptSegments, linesHeard, segmentsInside } from '../../timeline/kept-time';
+import {
+  clipTexts,
+  recordTrim,
+  redoTrim,
+  replacedTexts,
+  textsWhere,
+  trimSnapshot,
+  undoTrim,
+} from '../../timeline/trim-history';
+import type { CutOutResult } from '../../timeline/trim-range';
+import { cardOfClip } from '../../trimmer/trimmer-state';
+import { loneCard, workOnCard } from '../cards/card-list';
+import { addLinesAtEdges, fieldsOfRange, fitCards, keptAfterMove, setSubtitles } from '../cards/clip-edits';
+import { recTranscriptCues, sanitizeProjectCuts } from '../cards/cue-data';
+import type { EditorState } from '../core/state';
+
+type TrimSession = Pick<
+  EditorState,
+  'beginTrimEdit' | 'finishTrimEdit' | 'restoreTrimEdit' | 'rangeCallbacks' | 'activeRecIndex'
+>;
+
+/** Changes of the range and its cuts, each of which can be undone, and what the trimmer tells of them. */
+export function trimSession(editor: EditorState): TrimSession {
+  return {
+    beginTrimEdit: () => begin(editor),
+    finishTrimEdit: () => finish(editor),
+    restoreTrimEdit: direction => restore(editor, direction),
+    rangeCallbacks: {
+      onChange: (range, seekTime, cuts) => changeRange(editor, range, seekTime, cuts),
+      onCutOut: result => noteCutOut(editor, result),
+      onResetRange: range => resetRange(editor, range),
+    },
+    activeRecIndex: () => cardOfClip(editor.waveRecommendations, editor.p),
+  };
+}
+
+function begin(editor: EditorState): void {
+  editor.rangePreview?.stop();
+  if (editor.trimBefore) return;
+  setHistory(editor, historyNow(editor));
+  editor.trimBefore = { ...trimSnapshot(editor.p), texts: clipTexts(editor.p) };
+  editor.edgesMoved = false;
+}
+
+/** With the edit that is under way. Lines that were typed between two edits are a step too: undo takes them back alone. */
+function historyNow({ history, trimBefore, trimAfter, p }: EditorState): EditorState['history'] {
+  const now = trimSnapshot(p);
+  if (trimBefore) {
+    const { texts, ...before } = trimBefore;
+    // Another collected range has its own.
+    const isSameRange = before.manualSelectionId === now.manualSelectionId;
+    return recordTrim(history, isSameRange ? { ...before, texts: replacedTexts(texts, clipTexts(p)) } : before, now);
+  }
+  const hasTyped = trimAfter?.subtitleCues && isSame({ ...trimAfter, subtitleCues: now.subtitleCues }, now);
+  return hasTyped ? recordTrim(history, trimAfter, now) : history;
+}
+
+function finish(editor: EditorState): void {
+  const { trimBefore: before, p, trimmer } = editor;
+  if (!before) return;
+  // A card or a collected range that was chosen has the lines that the creator left it.
+  if (editor.edgesMoved) addLinesAtEdges(p, before, speechOf(editor), editor.waveRecKind);
+  setHistory(editor, historyNow(editor));
+  editor.trimBefore = undefined;
+  editor.trimAfter = trimSnapshot(p);
+  // While a range is dragged, the trimmer takes its cuts as unchanged.
+  if (before.cuts && !isSame(segmentsInside(before.cuts, p), p.cuts ?? [])) {
+    trimmer?.setRange(p.start, p.end, p.cuts ?? null);
+  }
+  editor.syncAutoReinterpretation();
+  editor.syncActiveSelection();
+  showHistory(editor, editor.history);
+  editor.updateVisual();
+}
+
+const speechOf = ({ editorTranscript, context }: EditorState): Speech => editorTranscript ?? context.transcript ?? [];
+
+function showHistory({ trimmer }: EditorState, { past, future }: EditorState['history']): void {
+  trimmer?.setHistoryState(past.length > 0, future.length > 0);
+}
+
+const isSame = (a: unknown, b: unknown) => JSON.stringify(a) === JSON.stringify(b);
+
+function setHistory(editor: EditorState, history: EditorState['history']): void {
+  if (history === editor.history) return;
+  editor.history = history;
+  editor.p.trimHistory = structuredClone(history);
+}
+
+// Undo and redo
+
+/** Rounded times of older steps can lie a little after the end of the source. */
+const OVERSHOOT = 0.1;
+
+function restore(editor: EditorState, direction: 'undo' | 'redo'): void {
+  const { p, duration } = editor;
+  if (!editor.ready || editor.analyzing || editor.exporting) return;
+  editor.rangePreview?.stop();
+  // A finger may still hold the range: what it has done is a step of its own.
+  const history = historyNow(editor);
+  const target = direction === 'redo' ? history.future[0] : history.past.at(-1);
+  if (!target) {
+    showHistory(editor, history);
+    return;
+  }
+  if (target.end > duration + OVERSHOOT) {
+    editor.toast('이 원본에서 이전 구간을 복원할 수 없어요.');
+    return;
+  }
+  if (!activateRangeOf(editor, target)) return;
+  // Taken only now: the step belongs to the range that it changed, and so does what redo brings back.
+  const { texts } = target;
+  const current = { ...trimSnapshot(p), ...(texts && { texts: textsWhere(clipTexts(p), field => field in texts) }) };
+  const step = (direction === 'redo' ? redoTrim : undoTrim)(history, current);
+  if (!step) return;
+  editor.trimBefore = undefined;
+  setHistory(editor, step.history);
+  applySnapshot(editor, step.value);
+  editor.trimAfter = trimSnapshot(p);
+  const card = editor.activeRecIndex();
+  if (card >= 0 && loneCard(editor) >= 0 && !editor.manualSelections.length) workOnCard(editor, card);
+  editor.syncAutoReinterpretation();
+  editor.syncActiveSelection();
+  editor.seekStage(p.start);
+  editor.renderControls();
+  editor.updateVisual();
+  editor.toast(direction === 'redo' ? '자르기를 다시 적용했어요.' : '이전 자르기로 되돌렸어요.');
+}
+
+/** Goes to the collected range of a step, with all that was set for it. False when the present one can't be stored. */
+function activateRangeOf(editor: EditorState, { manualSelectionId }: TrimSnapshot): boolean {
+  const { p, manualSelections } = editor;
+  const index = manualSelections.findIndex(({ selectionId }) => selectionId === manualSelectionId);
+  if (index === editor.activeManualIndex) return true;
+  const refusal = editor.syncActiveSelection();
+  if (refusal) {
+    editor.toast(refusal);
+    return false;
+  }
+  const range = manualSelections[index] ?? editor.looseRange;
+  if (range) Object.assign(p, fieldsOfRange(range));
+  p.manualSelectionId = manualSelections[index]?.selectionId;
+  editor.activeManualIndex = index;
+  return true;
+}
+
+function applySnapshot(editor: EditorState, snapshot: TrimSnapshot): void {
+  const { p, duration, waveRecommendations: cards, waveRecKind } = editor;
+  const inSource = ({ start, end }: TimeSpan) => ({ start, end: Math.min(duration, end) });
+  const { autoSilence, silenceAnalysis, cuts, subtitleCues, texts } = structuredClone(snapshot);
+  const before = { start: p.start, end: p.end, cuts: p.cuts };
+  Object.assign(p, inSource(snapshot), { autoSilence, silenceAnalysis, cuts: cuts?.map(inSource) }, texts);
+  if (subtitleCues) {
+    p.subtitleCues = subtitleCues;
+    // What was brought back is never taken for raw speech again.
+    p._subtitlesUserEdited = true;
+  } else {
+    // Subtitles that came after the step don't reach over all of its range.
+    addLinesAtEdges(p, before, speechOf(editor), waveRecKind);
+  }
+
+  const edited = cards.filter(({ _origCues }) => _origCues);
+  fitCards(edited, cards[editor.activeRecIndex()], p);
+  const lines = linesHeard(
+    edited.flatMap(card => card.cues),
+    keptSegments(p),
+  );
+  if (!subtitleCues && !p._subtitlesUserEdited && lines.length) setSubtitles(p, lines, waveRecKind);
+}
+
+// What the trimmer tells
+
+/** `cuts`: absent when only the range has moved, null when they are cleared. */
+function changeRange(editor: EditorState, range: TimeSpan, seekTime: number, cuts?: KeptSegment[] | null): void {
+  const { p, duration, trimBefore, video } = editor;
+  if (editor.exporting || editor.analyzing) return;
+  // A range that is drawn in and out again in one go has its cuts as before.
+  const before = trimBefore ?? { start: p.start, end: p.end, cuts: p.cuts };
+  p.start = range.start;
+  p.end = Math.min(duration, range.end);
+  if (cuts !== undefined) {
+    p.cuts = cuts?.length ? structuredClone(cuts) : undefined;
+    p.autoSilence = undefined;
+  } else {
+    editor.edgesMoved = true;
+    // Pauses that were found for another range say nothing about this one.
+    p.cuts = p.autoSilence ? undefined : keptAfterMove(before, p);
+  }
+  sanitizeProjectCuts(p);
+  // Under a finger that moves, what takes longer waits for the end of the edit.
+  if (!trimBefore) {
+    editor.syncAutoReinterpretation();
+    editor.syncActiveSelection();
+  }
+  editor.rangePreview?.stop();
+  video?.pause();
+  if (video) video.currentTime = seekTime;
+  editor.updateVisualSoon();
+  editor.updatePlayback();
+  editor.renderTrimBlurTool();
+}
+
+function noteCutOut(editor: EditorState, result: CutOutResult & { silentToast?: boolean }): void {
+  const { p } = editor;
+  if (p.subtitleCues?.length) p.subtitleCues = linesHeard(p.subtitleCues, keptSegments(result));
+  editor.trimAfter = trimSnapshot(p);
+  editor.syncAutoReinterpretation();
+  editor.updateVisual();
+  if (result.silentToast) return;
+  const { removedSeconds, keptSeconds } = result;
+  editor.toast(`선택 구간(${removedSeconds}초)을 잘라냈어요. 남은 길이 ${keptSeconds}초`);
+}
+
+/** The first card becomes the range again, with the lines as they were recognised. */
+function resetRange(editor: EditorState, usual: TimeSpan): void {
+  const { p, waveRecKind } = editor;
+  p._subtitlesUserEdited = undefined;
+  p.recommendations = undefined;
+  const [card] = editor.refreshRecommendations(editor.waveRecCount);
+  const { start, end } = card ?? usual;
+  Object.assign(p, { start, end, cuts: undefined });
+  editor.trimmer?.setRange(start, end, null);
+  const lines = recTranscriptCues(editor.editorTranscript, card, waveRecKind);
+  if (lines.length) setSubtitles(p, lines, waveRecKind);
+  editor.syncProjectRecState();
+}

@@ -1,0 +1,78 @@
+import { afterEach, expect, test } from 'vitest';
+import { recommendFromTranscript } from '../../recommend/waveform-recommendations';
+import { cardToClip } from '../cards/apply-card';
+import { recommendations } from '../cards/rec-state';
+import type { Editable } from '../core/context';
+import { copyTargets } from '../headlines/copy-targets';
+import { testEditor } from '../testing';
+import { trimSession } from './trim-session';
+import { trimWiring } from './trim-wiring';
+
+const transcript = Array.from({ length: 60 }, (_, index) => ({
+  start: 5 * index,
+  end: 5 * index + 4,
+  text: `${index + 1}번째 제품은 정말 추천해요.`,
+}));
+
+afterEach(() => document.querySelector('main')?.remove());
+
+/** The trimmer in an editor of five minutes, with the cards that are found in them. */
+function openTrimmer(project: Partial<Editable> = {}) {
+  const editor = testEditor(
+    { subtitleCues: transcript.slice(0, 2), autoSubtitles: true, ...project },
+    { duration: 300, editorTranscript: transcript, waveRecommendations: recommendFromTranscript(transcript, 300) },
+  );
+  Object.assign(editor, trimSession(editor), cardToClip(editor), copyTargets(editor), recommendations(editor));
+  Object.assign(editor, trimWiring(editor));
+  const host = document.body.appendChild(document.createElement('main'));
+  editor.mountTrimmer(host);
+  return {
+    editor,
+    press: (hook: string) => host.querySelector<HTMLElement>(`[data-${hook}]`)?.click(),
+    clip: () => ({ start: editor.p.start, end: editor.p.end, lines: editor.p.subtitleCues?.map(({ text }) => text) }),
+  };
+}
+
+test('a card that is played in the trimmer becomes the clip, and one step of undo takes it back', () => {
+  const { editor, press, clip } = openTrimmer();
+  const before = clip();
+  press('rec-preview="1"');
+  const card = editor.waveRecommendations[1];
+  const after = clip();
+  expect(after).toMatchObject({ start: card?.start, end: card?.end });
+  expect(after.lines?.[0]).not.toBe(before.lines?.[0]);
+  expect(editor.startRangePreview).toHaveBeenCalledWith([expect.objectContaining({ index: 1, start: card?.start })]);
+
+  press('trim="undo"');
+  expect(clip()).toEqual(before);
+  editor.restoreTrimEdit('redo');
+  expect(clip()).toEqual(after);
+});
+
+test.each(['rec-preview="0"', 'rec-edit-subtitles="0"', 'trim="reset-range"'])(
+  'what %s does to the subtitles is one step of undo, whether the range moves or not',
+  hook => {
+    const [card] = recommendFromTranscript(transcript, 300);
+    for (const range of [{}, { start: card?.start, end: card?.end }]) {
+      const { editor, press, clip } = openTrimmer(range);
+      press('rec-toggle-transcript="0"');
+      const before = clip();
+      press(hook);
+      expect(clip()).not.toEqual(before);
+      expect(editor.history.past).toHaveLength(1);
+      editor.restoreTrimEdit('undo');
+      expect(clip()).toEqual(before);
+    }
+  },
+);
+
+test('a subtitle that was deleted at the edge of a card stays deleted when another card was chosen meanwhile', () => {
+  const { editor, press, clip } = openTrimmer();
+  press('rec-preview="0"');
+  editor.p.subtitleCues = editor.p.subtitleCues?.slice(1, -1);
+  editor.keepCuesInCard();
+  const left = clip();
+  press('rec-preview="1"');
+  press('rec-preview="0"');
+  expect(clip()).toEqual(left);
+});

@@ -1,0 +1,60 @@
+import { type AccountAuthPlugin, isNative, pluginNames, registerNativePlugin } from '../../bridge/plugins';
+import type { UploadCopy, UploadCopySource } from '../../model/planning';
+import { abortError, throwIfAborted, untilAborted } from '../../shared/abort';
+import { codeOf } from '../../shared/coded-error';
+import { isRecord } from '../../shared/text';
+import { UPLOAD_COPY_MODEL, validateUploadCopy, validateUploadCopyInput } from '../contracts/upload-copy-check';
+import { awaitQueuedResult, type JobState } from './server-queue';
+
+const account = registerNativePlugin<AccountAuthPlugin>(pluginNames.uploadCopy);
+const STOPPED = '문구 생성을 중지했어요.';
+
+export interface UploadCopyServerOptions {
+  signal?: AbortSignal;
+  onProgress?(state: JobState): void;
+  /** The account's in a browser, where it is needed; on the phone the app's own when absent. */
+  bridge?: AccountAuthPlugin;
+}
+
+/** Has the server write the copy, for the account that is signed in. */
+export async function uploadCopyWithServer(
+  source: UploadCopySource,
+  { signal, onProgress, bridge = isNative() ? account : undefined }: UploadCopyServerOptions = {},
+): Promise<UploadCopy> {
+  const requestId = crypto.randomUUID();
+  const input = validateUploadCopyInput({ ...source, requestId });
+  throwIfAborted(signal, STOPPED);
+  if (!bridge) throw new Error('메뉴에서 Google 로그인 후 다시 작성해주세요.');
+
+  const cancel = () => bridge.cancelUploadCopy({ requestId });
+  const write = async () => {
+    const poll = () => bridge.uploadCopyStatus({ requestId });
+    return awaitQueuedResult(await bridge.uploadCopy({ input }), { requestId, poll, cancel, signal, onProgress });
+  };
+  try {
+    const reply = await untilAborted(write(), signal, STOPPED);
+    throwIfAborted(signal, STOPPED);
+    return validateUploadCopy(oracleCopyResult(reply));
+  } catch (error) {
+    if (signal?.aborted) cancel().catch(() => undefined);
+    throw signal?.aborted || codeOf(error) === 'CANCELLED' ? abortError(STOPPED) : error;
+  }
+}
+
+/** The deployment that writes the copy. */
+const deployment = { location: 'cloud', cluster: 'kovimbra', namespace: 'upload-copy', instance: 'upload-copy-' };
+
+/** Title and description of a reply that comes from there. Fails with a sentence when it can't have done the work. */
+export function oracleCopyResult(reply: unknown): Record<'title' | 'description', unknown> {
+  const { model, location, execution, title, description } = isRecord(reply) ? reply : {};
+  const { cluster, namespace, podUid, instanceId } = isRecord(execution) ? execution : {};
+  const isProven =
+    model === UPLOAD_COPY_MODEL &&
+    location === deployment.location &&
+    cluster === deployment.cluster &&
+    namespace === deployment.namespace &&
+    Boolean(podUid) &&
+    String(instanceId).startsWith(deployment.instance);
+  if (!isProven) throw new Error('오라클 AI 응답을 확인하지 못했어요. 기존 문구는 유지됩니다.');
+  return { title, description };
+}

@@ -1,0 +1,123 @@
+import { bilingualCaptionRows, type CaptionRows } from '../../language/subtitle-language';
+import type { CaptionPreset, LayoutDesign, TemplateLayout, TextSettings } from '../../model/look';
+import { hangulSyllable } from '../../shared/script-classes';
+import type { FrameView } from '../picture/picture';
+import type { Surface } from '../picture/surface';
+import { balancedHeadingLines, evenLines, fittedTextRows, wrapText } from '../text/text-layout';
+import { projectTextSettings, textFont } from '../text/text-settings';
+import { layoutDesign, layoutVideoBox } from './layout-design';
+
+/** What all painters of one frame share. Sizes are pixels. */
+export interface Scene {
+  readonly surface: Surface;
+  readonly width: number;
+  readonly height: number;
+  /** With the template's colour for emphasised words when the project sets none. */
+  readonly view: FrameView;
+  readonly template: CaptionPreset;
+  readonly layout: TemplateLayout;
+  readonly design: LayoutDesign;
+  readonly settings: TextSettings;
+  readonly video: ReturnType<typeof layoutVideoBox>;
+  readonly heading: string;
+  /** The commentary; empty when there is none to show. */
+  readonly note: string;
+}
+
+export function frameScene(surface: Surface, view: FrameView, template: CaptionPreset, layout: TemplateLayout): Scene {
+  const { width, height } = surface.canvas;
+  const design = layoutDesign(template);
+  return {
+    surface,
+    width,
+    height,
+    view: { ...view, captionEmphasisColor: view.captionEmphasisColor || layout.emphasisColor },
+    template,
+    layout,
+    design,
+    settings: projectTextSettings(view, design),
+    video: layoutVideoBox(template, width, height),
+    heading: headingText(view, template),
+    note: shownNote(view),
+  };
+}
+
+export const headingText = (view: FrameView, template: CaptionPreset): string =>
+  view.headline || template.headline || '핵심 장면을 한눈에';
+
+/** The commentary that a frame shows; empty when there is none. */
+export function shownNote({ reinterpretationNote, showReinterpretation }: FrameView): string {
+  return showReinterpretation === false ? '' : (reinterpretationNote ?? '').trim();
+}
+
+/** Left and right of all texts, by the frame's width. */
+export const SIDE_MARGIN = 0.075;
+
+const NAMELESS = '내 채널';
+
+/** `hidesDefault`: nothing for a channel that has no name yet. */
+export function channelText({ channelName }: FrameView, hidesDefault: boolean): string {
+  if (channelName && channelName !== NAMELESS) return channelName;
+  return hidesDefault ? '' : NAMELESS;
+}
+
+/** Where captions must end when level labels or commentary stand below them, by the frame's height. */
+export function captionCeiling({ view, design }: Scene, channel: string): number {
+  if (view.showSegmentLevel) return 0.802;
+  return channel ? Math.min(0.82, design.channelY - 0.095) : 0.822;
+}
+
+export const sharesBottom = ({ view, note }: Scene): boolean => Boolean(note || view.showSegmentLevel);
+
+export interface CaptionFit {
+  width: number;
+  height: number;
+  size: number;
+  lineHeight: number;
+  weight: number;
+  maxLines: number;
+  /** Keeps its size and ends in "…" when it is too long. */
+  fixedSize?: boolean;
+  /** For two short rows of even width; `width` when absent. */
+  evenWidth?: number;
+  /** For two languages; `height` when absent. */
+  bilingualHeight?: number;
+}
+
+/** The caption in the rows and the size in which it fits. Leaves their font set on the surface. */
+export function captionRows({ surface, view, settings }: Scene, fit: CaptionFit): CaptionRows {
+  const family = textFont(settings.captionFont);
+  const { width, height, size, lineHeight, weight, maxLines } = fit;
+  const caption = view.caption ?? '';
+  if (view.captionTranslation) {
+    const maxHeight = fit.bilingualHeight ?? height;
+    return bilingualCaptionRows(surface, view, width, { size, weight, font: family, maxHeight, wrapText: evenLines });
+  }
+  surface.font = `${weight} ${size}px ${family}`;
+  const fitted = fit.fixedSize
+    ? { size, lineHeight, rows: wrapText(surface, caption, width, rowsIn(height, lineHeight, maxLines)) }
+    : fittedTextRows(surface, caption, width, height, {
+        size,
+        weight,
+        family,
+        maxLines,
+        lineRatio: lineHeight / size,
+      });
+  return { ...fitted, rows: evenRows(surface, caption, fitted.rows, fit.evenWidth ?? width) };
+}
+
+const rowsIn = (height: number, lineHeight: number, most: number): number =>
+  Math.max(1, Math.min(most, Math.floor(height / lineHeight)));
+
+/**
+ * A short text reads better in two rows of about the same width, as long as no word is lost. Only Korean goes from one
+ * row to two for that.
+ */
+function evenRows(surface: Surface, text: string, rows: readonly string[], width: number): readonly string[] {
+  if (rows.length > 2 || text.includes('\n')) return rows;
+  if (rows.length < 2 && !(hangulSyllable.test(text) && text.trim().length >= 13)) return rows;
+  const even = balancedHeadingLines(surface, text, width, 2);
+  return letters(even) === letters(rows) ? even : rows;
+}
+
+const letters = (rows: readonly string[]): string => rows.join('').replace(/\s/g, '');

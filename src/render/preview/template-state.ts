@@ -1,0 +1,18 @@
+import { captionPreset } from '../../model/caption-presets';
+import type { CaptionPreset } from '../../model/look';
+import type { Project } from '../../model/project';
+
+/** A heading that the creator wrote stays; the old template's sample gives way to the new one's. */
+export function templateHeadline(value: string | undefined, previous: CaptionPreset, next: CaptionPreset): string {
+  return !value || value === previous.headline ? next.headline : value;
+}
+
+/** A copy of the project with another template. */
+export function projectWithTemplate<Short extends Project>(project: Short, preset: CaptionPreset): Short {
+  return {
+    ...project,
+    style: preset.id,
+    ratio: preset.layout ? '9:16' : project.ratio,
+    headline: templateHeadline(project.headline, captionPreset(project.style), preset),
+  };
+}

@@ -1,0 +1,144 @@
+import { afterEach, expect, test, vi } from 'vitest';
+import '../../shared/fonts.css';
+import type { Project } from '../../model/project';
+import { isAbort } from '../../shared/abort';
+import type { RecordingSound } from './recording-sound';
+import { renderVideo } from './video-renderer';
+
+/** The source's own sound alone. */
+const sound: RecordingSound = {
+  loadDubbing: async () => undefined,
+  dubbingProject: project => project,
+  keepsOriginalSpeech: () => false,
+  createDubbingAudio: () => Promise.reject(new Error('No voice')),
+  followDubbingPlayback: () => () => undefined,
+  hasActiveBgm: () => false,
+  isOriginalMutedByBgm: () => false,
+  createBgmController: async () => undefined,
+};
+
+const SOURCE = '/assets/sample.mp4';
+
+const short = (more: Partial<Project> = {}): Project => ({
+  ...{ id: 'short', kind: 'sample', title: '쇼츠', createdAt: 0, updatedAt: 0 },
+  ...{ start: 2, end: 5, caption: '물방울이 떨어져요', style: 'layout-dark', ratio: '16:9', fit: 'cover' },
+  ...more,
+});
+
+afterEach(() => vi.restoreAllMocks());
+
+/** A machine can be too busy for one recording. */
+const RETRY = { retry: 2 };
+
+test('a recorded short has its size, its length and its sound, and leaves nothing behind', RETRY, async () => {
+  const closed = vi.spyOn(AudioContext.prototype, 'close');
+  const progress: number[] = [];
+  const cuts = [
+    { start: 2, end: 3.5 },
+    { start: 8, end: 9.5 },
+  ];
+  const project = short({ end: 10, cuts, blurBoxes: [{ x: 0.1, y: 0.1, w: 0.3, h: 0.2 }], clockMode: 'between' });
+  const { blob, poster, duration } = await renderVideo(SOURCE, project, {
+    sound,
+    onProgress: fraction => progress.push(fraction),
+  });
+  // With the card between its cuts.
+  expect(duration).toBe(3.9);
+  expect(poster).toMatch(/^data:image\/jpeg/);
+  expect(progress).toEqual(progress.toSorted((a, b) => a - b));
+  expect(progress.at(-1)).toBe(1);
+  expect(closed).toHaveBeenCalledOnce();
+  expect(document.querySelector('video')).toBeNull();
+
+  const heard = await new OfflineAudioContext(1, 1, 48_000).decodeAudioData(await blob.arrayBuffer());
+  expect(Math.abs(heard.duration - 3.9)).toBeLessThan(0.4);
+  expect(Math.max(...heard.getChannelData(0).subarray(0, 96_000))).toBeGreaterThan(0.01);
+  const file = document.createElement('video');
+  file.src = URL.createObjectURL(blob);
+  await new Promise(resolve => file.addEventListener('loadeddata', resolve));
+  expect([file.videoWidth, file.videoHeight]).toEqual([720, 1280]);
+});
+
+test('a source that breaks off makes no finished video', RETRY, async () => {
+  const film = await (await fetch(new URL('../../editor/export/fade-and-beep.webm', import.meta.url))).blob();
+  const half = film.slice(0, 0.5 * film.size, film.type);
+  await expect(renderVideo(half, short({ start: 1.5, end: 5.5 }), { sound })).rejects.toThrow(
+    '원본 영상을 읽지 못했어요.',
+  );
+});
+
+interface Ending {
+  name: string;
+  cause(stop: AbortController): void;
+  message: string;
+  isStop: boolean;
+}
+
+const STOPPED = '만들기를 중지했어요.';
+
+test.each<Ending>([
+  { name: 'the stop button', cause: stop => stop.abort(), message: STOPPED, isStop: true },
+  {
+    name: 'a hidden page',
+    cause() {
+      vi.spyOn(document, 'hidden', 'get').mockReturnValue(true);
+      document.dispatchEvent(new Event('visibilitychange'));
+    },
+    message: STOPPED,
+    isStop: true,
+  },
+  {
+    name: 'a source that breaks',
+    cause: () => document.querySelector('video')?.dispatchEvent(new Event('error')),
+    message: '원본 영상을 읽지 못했어요.',
+    isStop: false,
+  },
+  {
+    name: 'a full device',
+    cause: () => recorder?.dispatchEvent(new Event('error')),
+    message: '영상을 만드는 중 오류가 생겼어요.',
+    isStop: false,
+  },
+  {
+    name: 'a frame that cannot be drawn',
+    cause() {
+      vi.spyOn(CanvasRenderingContext2D.prototype, 'fillRect').mockImplementation(() => {
+        throw new Error('그릴 수 없어요.');
+      });
+    },
+    message: '그릴 수 없어요.',
+    isStop: false,
+  },
+])('$name ends a recording at once and releases everything', async ({ cause, message, isStop }) => {
+  const start = vi.spyOn(MediaRecorder.prototype, 'start');
+  const closed = vi.spyOn(AudioContext.prototype, 'close');
+  const stop = new AbortController();
+  let isCaused = false;
+  const failure = await renderVideo(SOURCE, short({ end: 29 }), {
+    sound,
+    signal: stop.signal,
+    onProgress() {
+      if (isCaused) return;
+      isCaused = true;
+      recorder = start.mock.contexts[0] as MediaRecorder;
+      cause(stop);
+    },
+  }).catch(error => error);
+  expect(failure.message).toBe(message);
+  expect(isAbort(failure)).toBe(isStop);
+  expect(document.querySelector('video')).toBeNull();
+  expect(closed).toHaveBeenCalledOnce();
+  expect(recorder?.state).toBe('inactive');
+  expect(recorder?.stream.getTracks().every(track => track.readyState === 'ended')).toBe(true);
+});
+
+let recorder: MediaRecorder | undefined;
+
+test.each([
+  ['a range past the end of the source', SOURCE, short({ end: 40 }), '쇼츠 구간을 다시 확인해주세요.'],
+  ['cuts outside the range', SOURCE, short({ cuts: [{ start: 8, end: 9 }] }), '만들 구간이 없어요.'],
+  ['a file that is no video', new Blob(['x'.repeat(5000)]), short(), '원본 영상을 읽지 못했어요.'],
+])('%s is refused', async (_, source, project, message) => {
+  await expect(renderVideo(source, project, { sound })).rejects.toThrow(message);
+  expect(document.querySelector('video')).toBeNull();
+});

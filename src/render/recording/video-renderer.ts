@@ -1,0 +1,95 @@
+import { assertDisplayTranslation } from '../../language/display-projection';
+import { captionPreset } from '../../model/caption-presets';
+import type { Project } from '../../model/project';
+import type { KeptSegment } from '../../model/ranges';
+import { abortError } from '../../shared/abort';
+import { beforeEnd } from '../../shared/lifetime';
+import { keptSegments, segmentsInside } from '../../timeline/kept-time';
+import { ensureTextFonts } from '../text/text-settings';
+import { recordTake, type Take, takePosition } from './recording';
+import { createRecordingMix, openOwnDesk } from './recording-mix';
+import { canRecord, recordingPoster } from './recording-recipe';
+import type { RecordingSound } from './recording-sound';
+import { openSource, seekPlayer, UNREADABLE } from './source-player';
+
+export interface RenderResult {
+  blob: Blob;
+  /** A JPEG data address. */
+  poster: string;
+  /** Seconds. */
+  duration: number;
+}
+
+export interface RenderOptions {
+  sound: RecordingSound;
+  signal?: AbortSignal;
+  /** 0 to 1. */
+  onProgress?(fraction: number): void;
+}
+
+/**
+ * Records a short in real time from a file or an address. A stop by the signal, or by a page that is hidden
+ * meanwhile, is an `AbortError`; every other failure carries its sentence.
+ */
+export async function renderVideo(
+  source: Blob | string,
+  project: Project,
+  { sound, signal, onProgress = () => undefined }: RenderOptions,
+): Promise<RenderResult> {
+  assertDisplayTranslation(project);
+  if (!canRecord()) throw new Error('이 기기는 영상 만들기를 지원하지 않아요.');
+  if (document.hidden) throw new Error('완료될 때까지 앱을 화면에 열어주세요.');
+  const life = new AbortController();
+  const stop = () => life.abort(abortError('만들기를 중지했어요.'));
+  signal?.addEventListener('abort', stop, { signal: life.signal });
+  document.addEventListener('visibilitychange', stop, { signal: life.signal });
+  if (signal?.aborted) stop();
+  try {
+    const voice = await beforeEnd(life.signal, sound.loadDubbing(project));
+    const take = await openTake(source, uprightProject(sound.dubbingProject(project, voice)), life);
+    const { player } = take;
+    const heard = { player, sound, voice, project, position: () => takePosition(take) };
+    const desk = openOwnDesk(player, life.signal);
+    const mix = await beforeEnd(life.signal, createRecordingMix(heard, desk, life.signal));
+    const { file, seconds, isCutShort, canvas } = await recordTake(take, mix, life, {
+      sentences: SENTENCES,
+      spareTime: 20,
+      onStall: () => life.abort(new Error('영상 처리가 중단됐어요. 이 항목을 다시 만들어주세요.')),
+      onProgress,
+    });
+    if (isCutShort) throw new Error(UNREADABLE);
+    return { blob: file, poster: recordingPoster(canvas), duration: seconds };
+  } finally {
+    life.abort();
+  }
+}
+
+const SENTENCES = {
+  format: '지원하는 영상 저장 형식이 없어요.',
+  recorder: '영상을 만드는 중 오류가 생겼어요.',
+  file: '정상적인 영상 파일을 만들지 못했어요.',
+};
+
+/** Templates are made for upright frames. */
+function uprightProject(project: Project): Project {
+  return captionPreset(project.style).layout ? { ...project, ratio: '9:16' } : project;
+}
+
+async function openTake(source: Blob | string, project: Project, life: AbortController): Promise<Take> {
+  const player = await openSource(source, life);
+  const cuts = playedCuts(project, player.duration);
+  const [cut] = cuts;
+  if (!cut) throw new Error('만들 구간이 없어요.');
+  await seekPlayer(player, cut.start, life.signal);
+  await beforeEnd(life.signal, ensureTextFonts(project));
+  return { player, project, cuts, cut };
+}
+
+function playedCuts(project: Project, duration: number): KeptSegment[] {
+  const { start, end } = project;
+  // A player may round the length of its source.
+  if (!(Number.isFinite(duration) && start >= 0 && end > start && end <= duration + 0.1)) {
+    throw new Error('쇼츠 구간을 다시 확인해주세요.');
+  }
+  return segmentsInside(keptSegments(project), project);
+}

@@ -1,0 +1,93 @@
+import { normalizeBgm } from '../audio/music/bgm-data';
+import { buildReinterpretationNote } from '../copy/commentary';
+import type { Project } from '../model/project';
+import type { SubtitleCue } from '../model/transcript';
+import { overlapSeconds } from '../timeline/times';
+import { generateCommentaryScript } from './commentary-script';
+import { assessCreationCopyrightAndMonetization } from './creation-check';
+import {
+  buildFreeBgmAudioAdjustment,
+  buildMonetizationGuideAdjustment,
+  shortTitle,
+  subtitleStep,
+} from './creation-guide';
+import { creationCopyrightPanelMarkup } from './creation-panel';
+import type { RightsChange, RightsCheck, SourceMeta } from './rights-check';
+
+/** For the context of the editor and of every other screen that shows the panel. */
+export const rightsCheck: RightsCheck = {
+  panel: (project, source, options) =>
+    creationCopyrightPanelMarkup(assessCreationCopyrightAndMonetization(project, source), options),
+  adjustToGuide,
+  addScript,
+  addCommentary,
+  replaceMusic,
+};
+
+/** A commentary that is there stays: what the creator has seen isn't written anew behind their back. */
+function adjustToGuide(project: Partial<Project>, source: SourceMeta): RightsChange {
+  const customReinterpretationNote = commentaryOf(project, source);
+  const { patch, summary } = buildMonetizationGuideAdjustment(project, source, { customReinterpretationNote });
+  return { patch, notice: summary };
+}
+
+function addScript(project: Partial<Project>, source: SourceMeta): RightsChange {
+  const { start = 0, end = Number.POSITIVE_INFINITY, subtitleCues = [], _scriptCycle: cycleIndex = 0 } = project;
+  const isInClip = (cue: SubtitleCue) => overlapSeconds(cue, { start, end }) > 0;
+  const clip = { ...project, subtitleCues: subtitleCues.filter(isInClip) };
+  const script = generateCommentaryScript(clip, source, { cycleIndex });
+  // The range may grow again: lines beside it are kept for that.
+  const others = subtitleCues.filter(cue => !isInClip(cue) && cue.source !== 'commentary');
+  const { headline, caption, cues } = script;
+  const reinterpretationNote = commentaryOf(clip, source);
+  return {
+    patch: {
+      headline,
+      caption,
+      reinterpretationNote,
+      // Where no rule found anything to say, it may still come later.
+      reinterpretationEdited: reinterpretationNote !== '',
+      showReinterpretation: true,
+      subtitleCues: [...cues, ...others].sort((a, b) => a.start - b.start),
+      _subtitlesUserEdited: true,
+      autoSubtitles: true,
+      hideSubtitles: false,
+      _scriptCycle: cycleIndex + 1,
+    },
+    notice: `해설 대본 ${cues.length}문장을 시간표 자막에 넣었어요! (${script.reinterpretationNote})`,
+  };
+}
+
+/** The line below the video as it is, else one written by rule. */
+function commentaryOf(project: Partial<Project>, source: SourceMeta): string {
+  const { reinterpretationNote = '', subtitleCues = [], caption = '', title, headline, recommendKind: kind } = project;
+  const cues = subtitleCues.filter(cue => cue.source !== 'commentary');
+  return (
+    reinterpretationNote.trim() ||
+    buildReinterpretationNote({
+      cues,
+      transcript: cues.map(({ text }) => text).join(' ') || caption,
+      headline: headline || title,
+      title: source.title || title,
+      kind,
+    })
+  );
+}
+
+function addCommentary(project: Partial<Project>, source: SourceMeta, note: string): RightsChange {
+  return {
+    patch: {
+      ...(!project.headline?.trim() && { headline: shortTitle(source.title || project.title) }),
+      ...subtitleStep(project, note)?.patch,
+      reinterpretationNote: note,
+      reinterpretationEdited: true,
+      showReinterpretation: true,
+    },
+    notice: `자체해석·해설 추가됨: "${note}"`,
+  };
+}
+
+function replaceMusic(project: Partial<Project>): RightsChange {
+  const { patch, summary } = buildFreeBgmAudioAdjustment(project);
+  return { patch: patch.bgm ? { bgm: normalizeBgm(patch.bgm) } : {}, notice: summary };
+}

@@ -1,0 +1,102 @@
+import { siteAddresses } from '../../bridge/sites';
+import type { Project } from '../../model/project';
+import { formatDuration } from '../../shared/durations';
+import { html, type Markup, selectOptions, setMarkup } from '../../shared/html';
+import { icon } from '../frame/icons';
+import { state } from '../frame/state';
+
+/** The creator's projects: search, order and one card each. */
+export function projectsPage(): Markup {
+  return html`
+    <header class="page-head">
+      <h1>내 프로젝트</h1>
+      <button type="button" class="button small" data-action="upload">${icon('phone-video')}새 영상</button>
+      <p>저장한 영상을 보고, 편집하던 작업을 이어가세요.</p>
+    </header>
+    <label class="search-field">
+      ${icon('search')}
+      <input type="search" id="project-search" value="${state.search}" placeholder="프로젝트 검색" aria-label="프로젝트 검색" autocomplete="off" enterkeyhint="search">
+    </label>
+    <div id="project-results">${projectResults()}</div>
+    <p class="note">${icon('info')}<span>프로젝트와 영상은 현재 기기의 이 브라우저에 저장돼요. 브라우저 데이터를 삭제하면 작업도 함께 삭제되니 완성본을 다운로드해주세요.</span></p>`;
+}
+
+/** Repaints what depends on the search, and leaves the field alone in which a syllable may be half composed. */
+export function repaintProjectResults(): void {
+  const results = document.getElementById('project-results');
+  if (results) setMarkup(results, projectResults());
+}
+
+/** The projects that match the search, in the chosen order. */
+function foundProjects(): Project[] {
+  const wanted = state.search.toLocaleLowerCase();
+  const direction = state.sort === 'new' ? -1 : 1;
+  return state.projects
+    .filter(({ title }) => title.toLocaleLowerCase().includes(wanted))
+    .sort((a, b) => direction * (a.updatedAt - b.updatedAt));
+}
+
+const orders = [
+  { id: 'new', name: '최근 편집순' },
+  { id: 'old', name: '오래된순' },
+];
+
+function projectResults(): Markup {
+  const found = foundProjects();
+  return html`
+    <div class="list-tools">
+      <span role="status">전체 ${found.length}개</span>
+      <select id="project-sort" aria-label="프로젝트 정렬">
+        ${selectOptions(orders, state.sort)}
+      </select>
+    </div>
+    ${found.length ? html`<ul class="cards">${found.map(projectCard)}</ul>` : emptyState()}`;
+}
+
+function emptyState(): Markup {
+  if (state.search) {
+    return html`
+      <div class="empty">
+        ${icon('folder')}
+        <h2>검색 결과가 없어요</h2>
+        <p>다른 검색어로 다시 찾아보세요.</p>
+        <button type="button" class="button" data-action="reset-search">검색 초기화</button>
+      </div>`;
+  }
+  return html`
+    <div class="empty">
+      ${icon('folder')}
+      <h2>아직은 비어 있는 스튜디오</h2>
+      <p>나만의 첫 쇼츠를 만들어보세요.<br>작업은 이 브라우저에 자동으로 모아둘게요.</p>
+      <button type="button" class="button next" data-action="upload">${icon('plus')}영상 가져오기</button>
+      <button type="button" class="button" data-action="sample">예시 영상으로 체험하기</button>
+    </div>`;
+}
+
+const savedOn = new Intl.DateTimeFormat('ko-KR', { month: 'long', day: 'numeric' });
+
+export function projectCard(project: Project): Markup {
+  const isLink = project.kind === 'youtube';
+  const length = formatDuration((project.end || 0) - (project.start || 0));
+  return html`
+    <li class="card">
+      <button type="button" class="card-picture" data-project="${project.id}" tabindex="-1" aria-label="${project.title} 편집">${cardPicture(project)}<small>${isLink ? 'LINK' : length}</small></button>
+      <button type="button" class="card-text" data-project="${project.id}">
+        <b>${project.title}</b>
+        <span>${isLink ? '링크 초안' : '편집 프로젝트'}</span>
+        <span>${savedOn.format(project.updatedAt)} · ${project.ratio || '9:16'}</span>
+      </button>
+      <button type="button" class="icon-button" data-delete="${project.id}" aria-label="${project.title} 삭제">${icon('trash')}</button>
+    </li>`;
+}
+
+function cardPicture(project: Project): Markup {
+  const address = pictureAddress(project);
+  return html`${icon('play')}${address && html`<img src="${address}" alt="" loading="lazy" data-thumbnail>`}`;
+}
+
+function pictureAddress({ poster, kind, youtubeId = '' }: Project): string | undefined {
+  if (poster) return poster;
+  if (kind === 'youtube') return `${siteAddresses.thumbnails}/${encodeURIComponent(youtubeId)}/hqdefault.jpg`;
+  return kind === 'sample' ? 'assets/source.webp' : undefined;
+}

@@ -1,0 +1,112 @@
+import { beforeEach, expect, test, vi } from 'vitest';
+import { listSavedVideos } from '../../bridge/output';
+import { estimateProjectDuration, type Project } from '../../model/project';
+import { html, setMarkup } from '../../shared/html';
+import { state } from '../frame/state';
+import { importFolderVideosToSaved, receiveShared } from './import-files';
+import {
+  clearProjects,
+  newProject,
+  removeProject,
+  STORAGE_KEY,
+  saveProject,
+  storedProjects,
+  videoStore,
+} from './projects';
+
+const frame = html`<main id="main"></main><dialog id="sheet"></dialog><div id="toast"></div>`;
+const toasted = () => document.getElementById('toast')?.textContent;
+
+beforeEach(async () => {
+  setMarkup(document.body, frame);
+  await clearProjects();
+});
+
+test.each<[Partial<Project> | undefined, number]>([
+  [
+    {
+      cuts: [
+        { start: 0, end: 2 },
+        { start: 5, end: 8 },
+      ],
+      endFrameHoldSeconds: 1,
+    },
+    6,
+  ],
+  [{ cuts: [{ start: 9, end: 9 }], start: 10, end: 14 }, 4],
+  [{ start: 3, end: 3, duration: 7 }, 7],
+  [{}, 0],
+  [undefined, 0],
+])('the short of %o lasts %s s', (project, seconds) => expect(estimateProjectDuration(project)).toBe(seconds));
+
+test('a saved project moves to the front, once', () => {
+  const [a, b] = [newProject('sample'), newProject('file', 'ticket')];
+  saveProject(a);
+  saveProject(b);
+  const saved = saveProject({ ...a, title: '바다' });
+  expect(storedProjects()).toEqual([saved, { ...b, updatedAt: expect.any(Number) }]);
+  expect(state.projects[0]).toEqual(saved);
+  expect(a.title).toBe('작은 장면, 나의 리듬');
+});
+
+test('when space runs out, the steps of undo go before the work', () => {
+  const project = { ...newProject('file'), trimHistory: { past: [{ start: 0, end: 5 }], future: [] } };
+  vi.spyOn(Storage.prototype, 'setItem').mockImplementationOnce(() => {
+    throw new DOMException('full', 'QuotaExceededError');
+  });
+  saveProject(project);
+  expect(state.projects).toMatchObject([{ id: project.id }]);
+  expect(state.projects[0]).not.toHaveProperty('trimHistory');
+  expect(storedProjects()).toEqual(state.projects);
+});
+
+test('entries that are no projects are left out, and a damaged list is no list', () => {
+  const good = newProject('youtube');
+  localStorage.setItem(STORAGE_KEY, JSON.stringify([{ ...good, id: 7 }, good, null, { ...good, kind: 'song' }]));
+  expect(storedProjects()).toEqual([good]);
+  localStorage.setItem(STORAGE_KEY, '{"a":1}');
+  expect(storedProjects()).toEqual([]);
+  localStorage.setItem(STORAGE_KEY, '[{');
+  expect(storedProjects()).toBeUndefined();
+});
+
+test('a video leaves the device with its project', async () => {
+  const project = saveProject(newProject('file'));
+  await videoStore('put', project.id, new Blob(['film']));
+  expect((await videoStore('get', project.id))?.size).toBe(4);
+  await removeProject(project.id);
+  expect(await videoStore('get', project.id)).toBeUndefined();
+  expect(state.projects).toEqual([]);
+});
+
+test('videos from a folder become finished videos, each under a name that files can have', async () => {
+  const files = [
+    new File(['film'], 'a:b?.MKV'),
+    new File(['text'], 'notes.txt'),
+    new File(['film'], 'c', { type: 'video/mp4' }),
+  ];
+  const chosen = new DataTransfer();
+  for (const file of files) chosen.items.add(file);
+  vi.spyOn(HTMLInputElement.prototype, 'click').mockImplementation(function (this: HTMLInputElement) {
+    this.files = chosen.files;
+    this.dispatchEvent(new Event('change'));
+  });
+  vi.spyOn(HTMLAnchorElement.prototype, 'click').mockReturnValue();
+  await importFolderVideosToSaved();
+  expect(toasted()).toBe('내 폴더 영상 2개를 저장영상 목록에 불러왔어요.');
+  const { videos } = await listSavedVideos();
+  expect(videos.map(({ name }) => name).sort()).toEqual(['a_b_.MKV', 'c.mp4']);
+});
+
+test('what another app shares becomes a project or an explanation', async () => {
+  const videoUrl = URL.createObjectURL(new Blob(['film'], { type: 'video/mp4' }));
+  const video = { videoUrl, videoName: '겨울.바다.mp4', videoMime: 'video/mp4', videoSize: 4 };
+  await receiveShared('', '', video);
+  expect(state.projects[0]).toMatchObject({ kind: 'file', title: '겨울.바다', headline: '겨울.바다' });
+  URL.revokeObjectURL(videoUrl);
+  await receiveShared('', '', video);
+  expect(toasted()).toBe('공유된 영상 파일을 열지 못했어요.');
+  expect(state.projects).toHaveLength(1);
+  await receiveShared('오늘의 메모', '');
+  expect(toasted()).toBe('유튜브 영상 또는 채널 주소를 공유해주세요.');
+});

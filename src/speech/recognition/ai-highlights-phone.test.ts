@@ -1,0 +1,34 @@
+import { expect, test, vi } from 'vitest';
+import { installPhone } from '../../../simulator/phone/install';
+import { speak, wavFile } from '../../../simulator/phone/voice';
+
+const phone = installPhone();
+const { findAiHighlights } = await import('./ai-highlights');
+
+vi.setConfig({ testTimeout: 90_000 });
+
+const talk = new Blob([wavFile(speak([{ text: '안녕하세요', start: 0, end: 40 }], 40, 'Sohee'))]);
+/** Longer than a browser may decode: only the first seconds are heard here. */
+const options = { duration: 3600, range: { start: 5, end: 40 }, transcriptOnly: true as const };
+const calls = (name: string) => phone.calls.filter(({ operation }) => operation === name).length;
+
+test('on the phone a long source is heard one window at a time', async () => {
+  const messages: string[] = [];
+  const { segments } = await findAiHighlights(talk, {
+    ...options,
+    onProgress: ({ message }) => messages.push(message),
+  });
+  expect(segments.map(({ start }) => start)).toEqual([5.5, 30.5]);
+  expect(messages[0]).toBe('폰 안에서 분할 분석을 준비하는 중 · 100%');
+  expect([calls('read'), calls('close')]).toEqual([2, 1]);
+});
+
+test('a window that the phone cannot read ends the run and lets go of the source', async () => {
+  const repair = phone.script('AudioChunks', 'read', () => {
+    throw new Error('원본의 소리를 읽지 못했어요.');
+  });
+  const closed = calls('close');
+  await expect(findAiHighlights(talk, options)).rejects.toThrow('원본의 소리를 읽지 못했어요.');
+  expect(calls('close')).toBe(closed + 1);
+  repair();
+});
