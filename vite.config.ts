@@ -13,7 +13,6 @@ const browser = () => ({
   enabled: true,
   headless: true,
   screenshotFailures: false,
-  connectTimeout: 180_000,
   provider: playwright({
     launchOptions: { executablePath: findChromium(), args: ['--autoplay-policy=no-user-gesture-required'] },
   }),
@@ -48,11 +47,13 @@ export default defineConfig(({ mode }) => ({
   },
   // The runtime's own copy of its code would never be used: the speech worker says where to find it.
   resolve: { conditions: [...defaultClientConditions, 'onnxruntime-web-use-extern-wasm'] },
-  // Found late, it would reload a page in the middle of its work.
-  optimizeDeps: { include: ['@huggingface/transformers'] },
+  // Found late, they would reload a page in the middle of its work.
+  optimizeDeps: { include: ['@huggingface/transformers', 'mediabunny'] },
   test: {
     // A busy machine may take its time.
     testTimeout: 60_000,
+    // Vitest reads this limit only here, not inside a project.
+    browser: { connectTimeout: 180_000 },
     expect: { poll: { timeout: 30_000 } },
     projects: [
       {

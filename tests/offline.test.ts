@@ -1,9 +1,9 @@
-import { afterAll, expect, test } from 'vitest';
+import { afterAll, expect, inject, test } from 'vitest';
 import { startServer } from '../simulator/server/server.mjs';
 import { CACHE_NAME } from '../src/shell/offline/offline-data';
 import { newVisitor } from './app';
 
-const server = await startServer({ root: 'dist' });
+const server = await startServer({ root: inject('build') });
 afterAll(() => server.close());
 
 const project = { id: 'sea', kind: 'file', title: '겨울 바다에서 배운 것', createdAt: 1, updatedAt: 1 };
