@@ -1,7 +1,7 @@
 import { readFileSync } from 'node:fs';
 import type { BrowserContext, Page } from 'playwright';
 import { expect, onTestFinished, test } from 'vitest';
-import { startServer } from '../simulator/server/server.mjs';
+import { startServer } from '../simulator/server/server';
 import { studioServer } from '../simulator/server/studio';
 import { type Speech, tinyWhisper } from '../simulator/speech/tiny-whisper';
 import type { EditorOutput } from '../src/model/editor-output';

@@ -1,4 +1,5 @@
 import { readFileSync } from 'node:fs';
+import { join } from 'node:path';
 import type { Page } from 'playwright';
 import { expect, test } from 'vitest';
 import { drag, newDevice, newProfile, openStudio, pickVideo } from './app';
@@ -17,7 +18,6 @@ async function examine(page: Page, file: Buffer) {
         player.currentTime = time;
       });
     await new Promise(resolve => player.addEventListener('loadeddata', resolve, { once: true }));
-    await seek(1000);
     const length = player.duration;
     const surface = new OffscreenCanvas(1, 1).getContext('2d');
     const colourAt = async (time: number) => {
@@ -33,9 +33,9 @@ async function examine(page: Page, file: Buffer) {
 }
 
 /** A machine can be too busy for one recording, and a device takes its time to start. */
-const PATIENCE = { retry: 1, timeout: 180_000 };
+const SLOW = { retry: 1, timeout: 180_000 };
 
-test('from a picked video to a saved short, on a device that is switched off at every step', PATIENCE, async () => {
+test('from a picked video to a saved short, on a device that is switched off at every step', SLOW, async () => {
   const profile = newProfile();
   let page = await openStudio(await newDevice(profile));
   const kept = async () =>
@@ -110,7 +110,9 @@ test('from a picked video to a saved short, on a device that is switched off at 
 
   const download = page.waitForEvent('download');
   await page.tap('.export-result [data-edit="save-export"]');
-  const file = readFileSync(await (await download).path());
+  const saved = join(profile, (await download).suggestedFilename());
+  await (await download).saveAs(saved);
+  const file = readFileSync(saved);
   await page.waitForSelector('#export-save-status[data-state="saved"]');
   const { length, soundLength, loudest, colours } = await examine(page, file);
   await switchOff();
@@ -119,4 +121,10 @@ test('from a picked video to a saved short, on a device that is switched off at 
   expect(Math.abs(soundLength - seconds)).toBeLessThan(0.1);
   expect(loudest).toBeGreaterThan(0.01);
   expect(colours).toEqual(['red', 'green']);
+
+  // The short serves as a source in turn.
+  page = await openStudio(await newDevice());
+  await pickVideo(page, saved);
+  await page.waitForSelector('#editor [data-edit="export"]:enabled');
+  expect(Number(await page.getAttribute('#video-scrub', 'max'))).toBeCloseTo(length);
 });

@@ -19,20 +19,31 @@ export function followAbort(owner: AbortSignal | undefined): AbortController {
   return own;
 }
 
-/** The outcome of `work`, or the stop as soon as the signal gives it; `work` itself goes on unheard. */
-export async function untilAborted<T>(work: Promise<T>, signal: AbortSignal | undefined, message: string): Promise<T> {
+/** Cleans up when the signal aborts, and at once when it has already. A clean-up that fails changes nothing. */
+export function onAbort(signal: AbortSignal, cleanUp: () => unknown): void {
+  const run = async () => {
+    try {
+      await cleanUp();
+    } catch {
+      // The work is over, and nobody is left to tell.
+    }
+  };
+  if (signal.aborted) run();
+  else signal.addEventListener('abort', run, { once: true });
+}
+
+/**
+ * The outcome of `work`, unless the signal aborts first; `work` itself goes on unheard. The abort fails with the signal's
+ * own reason or, given a `message`, as a stop with that sentence.
+ */
+export function raceAbort<T>(signal: AbortSignal | undefined, work: Promise<T>, message?: string): Promise<T> {
   if (!signal) return work;
-  let stop: (() => void) | undefined;
-  const stopped = new Promise<never>((_, reject) => {
-    stop = () => reject(abortError(message));
+  return new Promise((resolve, reject) => {
+    const stop = () => reject(message ? abortError(message) : signal.reason);
     if (signal.aborted) stop();
-    else signal.addEventListener('abort', stop, { once: true });
+    signal.addEventListener('abort', stop, { once: true });
+    work.then(resolve, reject).finally(() => signal.removeEventListener('abort', stop));
   });
-  try {
-    return await Promise.race([stopped, work]);
-  } finally {
-    if (stop) signal.removeEventListener('abort', stop);
-  }
 }
 
 /** Waits so many milliseconds; a stop ends the wait at once, with its sentence. */
@@ -41,5 +52,5 @@ export function pause(milliseconds: number, signal?: AbortSignal, message = '중
   const wait = new Promise<void>(resolve => {
     timer = setTimeout(resolve, milliseconds);
   });
-  return untilAborted(wait, signal, message).finally(() => clearTimeout(timer));
+  return raceAbort(signal, wait, message).finally(() => clearTimeout(timer));
 }

@@ -1,41 +1,42 @@
 import type { Project } from '../../model/project';
 import type { DubbingAsset } from '../../model/sound';
-import { atEnd } from '../../shared/lifetime';
+import { onAbort } from '../../shared/abort';
 import { createMixBus, isVoiceSpeaking, mixLevels, type SoundMix } from './recording-recipe';
 import type { RecordingSound } from './recording-sound';
 
 /** The sound of a short while it is recorded. */
 export interface RecordingMix {
-  /** To be recorded beside the picture. */
+  /** The audio tracks to record beside the picture. */
   readonly tracks: MediaStreamTrack[];
-  /** `position`: seconds into the short. The voice follows the player by itself. */
+  /** Starts the music so many seconds into the short. The voice follows the player by itself. */
   startMusic(position: number): void;
   stopMusic(): void;
   /** Lets the source speak up where the voice is silent. */
   balance(): void;
 }
 
+/** What the sound of a recording is made from. */
 export interface MixSource {
   player: HTMLVideoElement;
   sound: RecordingSound;
   voice: DubbingAsset | undefined;
-  /** As it was before the voice became its subtitles. */
+  /** The project as it was before the voice became its subtitles. */
   project: Project;
-  /** Seconds of kept time. */
+  /** Seconds of kept time that have played. */
   position(): number;
 }
 
-/** Where sounds are mixed. The sound of a player can be tapped only once, so a desk may outlive many recordings. */
-export interface MixDesk {
+/** The audio graph in which sounds are mixed. A player can be tapped only once, so a mixer may outlive many recordings. */
+export interface Mixer {
   ctx: AudioContext;
-  /** Sound of the source. */
+  /** The gain of the source's own sound. */
   origGain: GainNode;
   /** Everything that is recorded enters here. */
   mixBus: AudioNode;
   destination: MediaStreamAudioDestinationNode;
 }
 
-export function openDesk(player: HTMLVideoElement): MixDesk {
+export function createMixer(player: HTMLVideoElement): Mixer {
   const ctx = new AudioContext();
   const { input: mixBus, destination } = createMixBus(ctx);
   const origGain = new GainNode(ctx);
@@ -43,21 +44,21 @@ export function openDesk(player: HTMLVideoElement): MixDesk {
   return { ctx, origGain, mixBus, destination };
 }
 
-/** A desk for one recording; nothing where the platform mixes no sound. */
-export function openOwnDesk(player: HTMLVideoElement, life: AbortSignal): MixDesk | undefined {
+/** A mixer for one recording, closed when the signal aborts; nothing where the platform mixes no sound. */
+export function createTemporaryMixer(player: HTMLVideoElement, signal: AbortSignal): Mixer | undefined {
   if (typeof AudioContext !== 'function') return undefined;
-  const desk = openDesk(player);
-  atEnd(life, () => desk.ctx.close());
-  return desk;
+  const mixer = createMixer(player);
+  onAbort(signal, () => mixer.ctx.close());
+  return mixer;
 }
 
 const silence: RecordingMix = { tracks: [], startMusic() {}, stopMusic() {}, balance() {} };
 
-/** Mixes the sound of the source with voice and music, and lets everything go at the end of `life`. */
+/** Mixes the sound of the source with voice and music, and lets everything go when the signal aborts. */
 export async function createRecordingMix(
   { player, sound, voice, project, position }: MixSource,
-  desk: MixDesk | undefined,
-  life: AbortSignal,
+  mixer: Mixer | undefined,
+  signal: AbortSignal,
 ): Promise<RecordingMix> {
   const mix: SoundMix = {
     voice: Boolean(voice),
@@ -67,30 +68,30 @@ export async function createRecordingMix(
     volume: project.bgm?.volume ?? 0,
   };
   const dubbing = voice && (await sound.createDubbingAudio(voice));
-  atEnd(life, () => dubbing?.close());
-  if (!desk) return silence;
-  const { ctx, origGain, mixBus, destination } = desk;
+  onAbort(signal, () => dubbing?.close());
+  if (!mixer) return silence;
+  const { ctx, origGain, mixBus, destination } = mixer;
   const music = await sound.createBgmController(ctx, project.bgm, { captureDest: mixBus, record: true });
-  atEnd(life, () => music?.dispose());
+  onAbort(signal, () => music?.dispose());
   await ctx.resume();
-  // Another recording may be on the desk by now.
-  if (life.aborted) throw life.reason;
+  // Another recording may be using the mixer by now.
+  if (signal.aborted) throw signal.reason;
 
   const isSpeaking = () => !mix.keepsSpeech || isVoiceSpeaking(voice?.cues ?? [], player.currentTime);
   let wasSpeaking = isSpeaking();
   const levels = mixLevels(mix, wasSpeaking);
   setGain(origGain, levels.original);
-  atEnd(life, () => setGain(origGain, 1));
+  onAbort(signal, () => setGain(origGain, 1));
   player.muted = !levels.original;
   music?.setVolume(levels.music);
   if (dubbing) {
     const voiceGain = new GainNode(ctx, { gain: levels.voice });
     ctx.createMediaStreamSource(dubbing.stream).connect(voiceGain).connect(mixBus);
-    atEnd(life, () => voiceGain.disconnect());
-    atEnd(life, sound.followDubbingPlayback(player, dubbing, position));
+    onAbort(signal, () => voiceGain.disconnect());
+    onAbort(signal, sound.followDubbingPlayback(player, dubbing, position));
   }
   return {
-    // Copies: the recording ends its tracks, and the desk may go on.
+    // The tracks are copies: the recording ends them, and the mixer may go on.
     tracks: destination.stream.getAudioTracks().map(track => track.clone()),
     startMusic: position => music?.start(position),
     stopMusic: () => music?.stop(),

@@ -9,7 +9,7 @@ const SIZES: Record<string, { width: number; height: number }> = {
   '16:9': { width: 1280, height: 720 },
 };
 
-/** Pixels. */
+/** The size of a recording with this ratio, in pixels. */
 export function recordingSize(ratio: string): { width: number; height: number } {
   return SIZES[ratio] ?? { width: 720, height: 720 };
 }
@@ -19,7 +19,7 @@ export function canRecord(): boolean {
   return typeof MediaRecorder === 'function' && typeof HTMLCanvasElement.prototype.captureStream === 'function';
 }
 
-/** `requestFrame` after every drawing; it does nothing where the platform captures by itself. */
+/** The stream of a canvas. Call `requestFrame` after every drawing; it does nothing where the platform captures by itself. */
 export function captureSurface(surface: HTMLCanvasElement): { stream: MediaStream; requestFrame(): void } {
   const stream = surface.captureStream(0);
   const [track] = stream.getVideoTracks();
@@ -30,7 +30,7 @@ export function captureSurface(surface: HTMLCanvasElement): { stream: MediaStrea
   return { stream: surface.captureStream(30), requestFrame: () => undefined };
 }
 
-/** Best first: MP4 with H.264 plays everywhere. */
+/** Media types to record in, best first: MP4 with H.264 plays everywhere. */
 const TYPES = [
   'video/mp4;codecs=avc1.42E01E,mp4a.40.2',
   'video/mp4;codecs=avc1,mp4a.40.2',
@@ -45,16 +45,16 @@ export function recordingType(): string | undefined {
   return TYPES.find(type => MediaRecorder.isTypeSupported(type));
 }
 
-/** Milliseconds. A long recording is handed over piece by piece. */
+/** Milliseconds of each piece in which the recorder hands a recording over. */
 const SLICE = 200;
-/** Bytes. A smaller file holds a header and no pictures. */
+/** Bytes below which a file holds a header and no pictures. */
 const SMALLEST_FILE = 1000;
 
 export interface FileRecorder {
-  /** Starts with `start`; pausing, resuming, stopping and its errors are the caller's. */
+  /** The recorder is started with `start`; pausing, resuming, stopping and its errors are the caller's. */
   readonly recorder: MediaRecorder;
   start(): void;
-  /** After the recorder has stopped; nothing when too little came for a video. */
+  /** The bytes recorded so far, without length or index (see `finishFile`); nothing while they are too few for a video. */
   file(): Blob | undefined;
 }
 
@@ -95,7 +95,7 @@ export interface EndHold {
   picture(player: HTMLVideoElement, inLastCut: boolean): Picture;
 }
 
-/** Seconds. */
+/** Seconds for which the last frame may hold. */
 const LONGEST_HOLD = 2;
 
 /** A blur box that covers the still goes on covering it: the time is copied with the picture. */
@@ -112,7 +112,7 @@ export function createEndHold(lastCut: KeptSegment, seconds: number | null | und
   };
 }
 
-/** Compressor and master gain before a stream that can be recorded. */
+/** A compressor and a master gain that lead into a stream which can be recorded. */
 export function createMixBus(graph: AudioContext): { input: AudioNode; destination: MediaStreamAudioDestinationNode } {
   const input = new DynamicsCompressorNode(graph, { threshold: -24, knee: 14, ratio: 5, attack: 0.005, release: 0.25 });
   const destination = graph.createMediaStreamDestination();
@@ -127,19 +127,19 @@ export interface SoundMix {
   keepsSpeech: boolean;
   music: boolean;
   musicReplaces: boolean;
-  /** Of the music settings. */
+  /** The volume that the music settings give. */
   volume: number;
 }
 
-/** Gains. */
+/** The gain of each sound in a recording. */
 export interface MixLevels {
   voice: number;
-  /** 0 also means a muted player. */
+  /** The gain of the source's sound; at 0 its player is muted as well. */
   original: number;
   music: number;
 }
 
-/** `speaking`: for a voice over kept speech, whether it speaks now. Absent: the levels at the start. */
+/** The gains for a mix. `speaking` says whether a voice over kept speech speaks now; without it, the voice does. */
 export function mixLevels(mix: SoundMix, speaking?: boolean): MixLevels {
   return { voice: 0.78, original: originalLevel(mix, speaking), music: musicLevel(mix, speaking) };
 }
@@ -161,7 +161,7 @@ function musicLevel({ voice, keepsSpeech, musicReplaces, volume }: SoundMix, spe
   return musicReplaces ? Math.min(0.2, loudness * 0.3) : Math.min(0.08, base * 0.3);
 }
 
-/** The voice counts as speaking a little before and after each sentence. `time`: seconds of the source. */
+/** The voice counts as speaking a little before and after each sentence. `time` is in seconds of the source. */
 export function isVoiceSpeaking(cues: readonly DubbingCue[], time: number): boolean {
   return cues.some(({ start, end }) => time >= start - 0.05 && time <= end + 0.12);
 }

@@ -9,9 +9,9 @@ export interface BgmController {
   start(offset?: number): void;
   stop(): void;
   setVolume(level: number): void;
-  /** `timeConstant`: seconds. */
+  /** Glides to the level; `timeConstant` is in seconds. */
   setVolumeSmooth(level: number, timeConstant?: number): void;
-  /** The speaker only; what is recorded stays as it is. */
+  /** Mutes the speaker only; what is recorded stays as it is. */
   setMuted(muted: boolean): void;
   dispose(): void;
 }
@@ -19,7 +19,7 @@ export interface BgmController {
 export interface BgmOutputs {
   captureDest?: AudioNode;
   monitorDest?: AudioNode;
-  /** For a recording: the monitor stays silent. */
+  /** The music plays for a recording, so the monitor stays silent. */
   record?: boolean;
 }
 
@@ -40,14 +40,14 @@ export interface RecordingSound {
   loadDubbing(project: Project): Promise<DubbingAsset | undefined>;
   /** The project with its spoken sentences as subtitles. Fails with a sentence when it wants a voice that is missing. */
   dubbingProject(project: Project, voice: DubbingAsset | undefined): Project;
-  /** Only commentary is voiced, the source speech stays. Ask with the project as it was before `dubbingProject`. */
+  /** Whether only commentary is voiced and the source speech stays. Ask with the project as it was before `dubbingProject`. */
   keepsOriginalSpeech(project: Project): boolean;
   createDubbingAudio(voice: DubbingAsset): Promise<DubbingAudio>;
   /** Stops the voice with the player and starts it again at `position`, in seconds of kept time. Answers how to let go. */
   followDubbingPlayback(player: HTMLMediaElement, voice: DubbingAudio | undefined, position: () => number): () => void;
   hasActiveBgm(project: { bgm?: BgmSettings }): boolean;
   isOriginalMutedByBgm(project: { bgm?: BgmSettings }): boolean;
-  /** Nothing when there is no music. Fails with a sentence when an imported track is gone or can't be read. */
+  /** The music of the settings, if they have any. Fails with a sentence when an imported track is gone or can't be read. */
   createBgmController(
     graph: BaseAudioContext | undefined,
     settings: BgmSettings | undefined,

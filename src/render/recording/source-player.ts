@@ -1,6 +1,5 @@
 import { releaseVideoDecoders } from '../../bridge/video-decoders';
-import { followAbort, pause } from '../../shared/abort';
-import { atEnd, beforeEnd } from '../../shared/lifetime';
+import { followAbort, onAbort, pause, raceAbort } from '../../shared/abort';
 
 /** A muted player that takes no room. It stands on the page all the same: off it, phones stop decoding its frames. */
 export function addHiddenPlayer(parent: Element = document.body): HTMLVideoElement {
@@ -12,29 +11,29 @@ export function addHiddenPlayer(parent: Element = document.body): HTMLVideoEleme
   return player;
 }
 
-/** Frees the decoder too, which removing the player alone doesn't. */
+/** Removes the player and frees its decoder, which taking it off the page alone doesn't. */
 export function removePlayer(player: HTMLVideoElement): void {
   releaseVideoDecoders([player]);
   player.remove();
 }
 
 /** Seconds that a source has for a load or a seek, and what the creator reads when it needs more or breaks. */
-export interface Patience {
+export interface Timeout {
   seconds: number;
   sentence: string;
 }
 
 export const UNREADABLE = '원본 영상을 읽지 못했어요.';
-const USUAL: Patience = { seconds: 15, sentence: UNREADABLE };
+const DEFAULT_TIMEOUT: Timeout = { seconds: 15, sentence: UNREADABLE };
 
-/** A hidden player with a source that can be drawn. A source that breaks, now or later, ends the life. */
-export async function openSource(source: Blob | string, life: AbortController): Promise<HTMLVideoElement> {
+/** A hidden player with a source that can be drawn. A source that breaks, now or later, aborts the controller. */
+export async function openSource(source: Blob | string, controller: AbortController): Promise<HTMLVideoElement> {
   const player = addHiddenPlayer();
-  atEnd(life.signal, () => removePlayer(player));
-  player.addEventListener('error', () => life.abort(new Error(UNREADABLE)), { signal: life.signal });
+  onAbort(controller.signal, () => removePlayer(player));
+  player.addEventListener('error', () => controller.abort(new Error(UNREADABLE)), { signal: controller.signal });
   const address = typeof source === 'string' ? source : URL.createObjectURL(source);
-  if (address !== source) atEnd(life.signal, () => URL.revokeObjectURL(address));
-  await happens(player, 'loadeddata', life.signal, USUAL, () => {
+  if (address !== source) onAbort(controller.signal, () => URL.revokeObjectURL(address));
+  await waitForEvent(player, 'loadeddata', controller.signal, DEFAULT_TIMEOUT, () => {
     player.src = address;
     player.load();
   });
@@ -45,30 +44,30 @@ export async function openSource(source: Blob | string, life: AbortController): 
 export async function seekPlayer(
   player: HTMLVideoElement,
   time: number,
-  life: AbortSignal,
-  patience = USUAL,
+  signal: AbortSignal,
+  timeout = DEFAULT_TIMEOUT,
 ): Promise<void> {
   if (!player.seeking && Math.abs(player.currentTime - time) <= 0.02) return;
-  await happens(player, 'seeked', life, patience, () => {
+  await waitForEvent(player, 'seeked', signal, timeout, () => {
     player.currentTime = time;
   });
 }
 
-async function happens(
+async function waitForEvent(
   player: HTMLVideoElement,
-  event: string,
-  life: AbortSignal,
-  { seconds, sentence }: Patience,
+  type: string,
+  signal: AbortSignal,
+  { seconds, sentence }: Timeout,
   start: () => void,
 ): Promise<void> {
-  const wait = followAbort(life);
-  const heard = new Promise<void>((resolve, reject) => {
+  const wait = followAbort(signal);
+  const event = new Promise<void>((resolve, reject) => {
     const fail = () => reject(new Error(sentence));
     // The event can be that of an earlier seek.
-    player.addEventListener(event, () => player.seeking || resolve(), { signal: wait.signal });
+    player.addEventListener(type, () => player.seeking || resolve(), { signal: wait.signal });
     player.addEventListener('error', fail, { signal: wait.signal });
     pause(1000 * seconds, wait.signal).then(fail, () => undefined);
   });
   start();
-  await beforeEnd(life, heard).finally(() => wait.abort());
+  await raceAbort(signal, event).finally(() => wait.abort());
 }

@@ -42,7 +42,7 @@ test('a recorded short has its size, its length and its sound, and leaves nothin
     sound,
     onProgress: fraction => progress.push(fraction),
   });
-  // With the card between its cuts.
+  // The clock between the cuts counts too.
   expect(duration).toBe(3.9);
   expect(poster).toMatch(/^data:image\/jpeg/);
   expect(progress).toEqual(progress.toSorted((a, b) => a - b));
@@ -57,11 +57,28 @@ test('a recorded short has its size, its length and its sound, and leaves nothin
   file.src = URL.createObjectURL(blob);
   await new Promise(resolve => file.addEventListener('loadeddata', resolve));
   expect([file.videoWidth, file.videoHeight]).toEqual([720, 1280]);
+  expect(Math.abs(file.duration - 3.9)).toBeLessThan(0.4);
+});
+
+test('a slow copy is no stall, and its file serves as a source in turn', RETRY, async () => {
+  const timers = vi.spyOn(window, 'setTimeout');
+  const cleared = vi.spyOn(window, 'clearTimeout');
+  const { stream } = Blob.prototype;
+  let pending: unknown[] | undefined;
+  // Only the copy streams a file. Whatever long timer is still set then could fire on a slow device.
+  vi.spyOn(Blob.prototype, 'stream').mockImplementation(function (this: Blob) {
+    const long = timers.mock.results.filter((_, index) => (timers.mock.calls[index]?.[1] ?? 0) > 10_000);
+    pending ??= long.filter(({ value }) => !cleared.mock.calls.flat().includes(value));
+    return stream.call(this);
+  });
+  const { blob } = await renderVideo(SOURCE, short({ end: 4 }), { sound });
+  expect(pending).toEqual([]);
+  await expect(renderVideo(blob, short({ start: 0.8, end: 1.5 }), { sound })).resolves.toMatchObject({ duration: 0.7 });
 });
 
 test('a source that breaks off makes no finished video', RETRY, async () => {
-  const film = await (await fetch(new URL('../../editor/export/fade-and-beep.webm', import.meta.url))).blob();
-  const half = film.slice(0, 0.5 * film.size, film.type);
+  const whole = await (await fetch(new URL('../../editor/export/fade-and-beep.webm', import.meta.url))).blob();
+  const half = whole.slice(0, 0.5 * whole.size, whole.type);
   await expect(renderVideo(half, short({ start: 1.5, end: 5.5 }), { sound })).rejects.toThrow(
     '원본 영상을 읽지 못했어요.',
   );

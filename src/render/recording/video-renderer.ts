@@ -2,28 +2,27 @@ import { assertDisplayTranslation } from '../../language/display-projection';
 import { captionPreset } from '../../model/caption-presets';
 import type { Project } from '../../model/project';
 import type { KeptSegment } from '../../model/ranges';
-import { abortError } from '../../shared/abort';
-import { beforeEnd } from '../../shared/lifetime';
+import { abortError, raceAbort } from '../../shared/abort';
 import { keptSegments, segmentsInside } from '../../timeline/kept-time';
 import { ensureTextFonts } from '../text/text-settings';
 import { recordTake, type Take, takePosition } from './recording';
-import { createRecordingMix, openOwnDesk } from './recording-mix';
+import { createRecordingMix, createTemporaryMixer } from './recording-mix';
 import { canRecord, recordingPoster } from './recording-recipe';
 import type { RecordingSound } from './recording-sound';
 import { openSource, seekPlayer, UNREADABLE } from './source-player';
 
 export interface RenderResult {
   blob: Blob;
-  /** A JPEG data address. */
+  /** The last frame, as a JPEG data address. */
   poster: string;
-  /** Seconds. */
+  /** Seconds that the video lasts. */
   duration: number;
 }
 
 export interface RenderOptions {
   sound: RecordingSound;
   signal?: AbortSignal;
-  /** 0 to 1. */
+  /** Hears how much of the short is recorded, from 0 to 1. */
   onProgress?(fraction: number): void;
 }
 
@@ -39,28 +38,28 @@ export async function renderVideo(
   assertDisplayTranslation(project);
   if (!canRecord()) throw new Error('이 기기는 영상 만들기를 지원하지 않아요.');
   if (document.hidden) throw new Error('완료될 때까지 앱을 화면에 열어주세요.');
-  const life = new AbortController();
-  const stop = () => life.abort(abortError('만들기를 중지했어요.'));
-  signal?.addEventListener('abort', stop, { signal: life.signal });
-  document.addEventListener('visibilitychange', stop, { signal: life.signal });
+  const controller = new AbortController();
+  const stop = () => controller.abort(abortError('만들기를 중지했어요.'));
+  signal?.addEventListener('abort', stop, { signal: controller.signal });
+  document.addEventListener('visibilitychange', stop, { signal: controller.signal });
   if (signal?.aborted) stop();
   try {
-    const voice = await beforeEnd(life.signal, sound.loadDubbing(project));
-    const take = await openTake(source, uprightProject(sound.dubbingProject(project, voice)), life);
+    const voice = await raceAbort(controller.signal, sound.loadDubbing(project));
+    const take = await openTake(source, uprightProject(sound.dubbingProject(project, voice)), controller);
     const { player } = take;
-    const heard = { player, sound, voice, project, position: () => takePosition(take) };
-    const desk = openOwnDesk(player, life.signal);
-    const mix = await beforeEnd(life.signal, createRecordingMix(heard, desk, life.signal));
-    const { file, seconds, isCutShort, canvas } = await recordTake(take, mix, life, {
+    const mixSource = { player, sound, voice, project, position: () => takePosition(take) };
+    const mixer = createTemporaryMixer(player, controller.signal);
+    const mix = await raceAbort(controller.signal, createRecordingMix(mixSource, mixer, controller.signal));
+    const { file, seconds, isCutShort, canvas } = await recordTake(take, mix, controller, {
       sentences: SENTENCES,
       spareTime: 20,
-      onStall: () => life.abort(new Error('영상 처리가 중단됐어요. 이 항목을 다시 만들어주세요.')),
+      onStall: () => controller.abort(new Error('영상 처리가 중단됐어요. 이 항목을 다시 만들어주세요.')),
       onProgress,
     });
     if (isCutShort) throw new Error(UNREADABLE);
     return { blob: file, poster: recordingPoster(canvas), duration: seconds };
   } finally {
-    life.abort();
+    controller.abort();
   }
 }
 
@@ -75,13 +74,13 @@ function uprightProject(project: Project): Project {
   return captionPreset(project.style).layout ? { ...project, ratio: '9:16' } : project;
 }
 
-async function openTake(source: Blob | string, project: Project, life: AbortController): Promise<Take> {
-  const player = await openSource(source, life);
+async function openTake(source: Blob | string, project: Project, controller: AbortController): Promise<Take> {
+  const player = await openSource(source, controller);
   const cuts = playedCuts(project, player.duration);
   const [cut] = cuts;
   if (!cut) throw new Error('만들 구간이 없어요.');
-  await seekPlayer(player, cut.start, life.signal);
-  await beforeEnd(life.signal, ensureTextFonts(project));
+  await seekPlayer(player, cut.start, controller.signal);
+  await raceAbort(controller.signal, ensureTextFonts(project));
   return { player, project, cuts, cut };
 }
 

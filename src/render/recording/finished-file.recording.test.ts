@@ -1,0 +1,155 @@
+import { ALL_FORMATS, BlobSource, EncodedPacketSink, Input } from 'mediabunny';
+import { afterEach, expect, onTestFinished, test, vi } from 'vitest';
+import { findLength } from '../../bridge/video-length';
+import { abortError, pause } from '../../shared/abort';
+import { finishFile } from './finished-file';
+import { captureSurface, createFileRecorder } from './recording-recipe';
+import { createRecordingWriter } from './recording-writer';
+import { openSource, seekPlayer } from './source-player';
+
+afterEach(() => vi.restoreAllMocks());
+
+/** A machine can be too busy for one recording. */
+const RETRY = { retry: 2 };
+
+/** Records a red second, a pause and a green second, with a tone unless the file is to have no sound track. */
+async function record(type: string, hasSound = true) {
+  const canvas = Object.assign(document.createElement('canvas'), { width: 160, height: 90 });
+  const surface = canvas.getContext('2d', { alpha: false });
+  const { stream, requestFrame } = captureSurface(canvas);
+  const graph = new AudioContext();
+  onTestFinished(() => graph.close());
+  const tone = new OscillatorNode(graph);
+  const destination = graph.createMediaStreamDestination();
+  tone.connect(destination);
+  tone.start();
+  await graph.resume();
+  const tracks = hasSound ? destination.stream.getTracks() : [];
+  for (const track of tracks) stream.addTrack(track);
+
+  const recorder = createFileRecorder(stream, type);
+  const mix = { tracks, startMusic() {}, stopMusic() {} };
+  const { signal } = new AbortController();
+  const writer = createRecordingWriter(document.createElement('video'), recorder, mix, () => 0, signal);
+  const show = async (fillStyle: string, until: number) => {
+    writer.resume();
+    while (writer.seconds() < until) {
+      Object.assign(surface ?? {}, { fillStyle });
+      surface?.fillRect(0, 0, canvas.width, canvas.height);
+      requestFrame();
+      await pause(33);
+    }
+  };
+  await show('red', 1);
+  writer.pause();
+  await pause(700);
+  await show('lime', 2);
+  const [finished, raw] = [await writer.finish(), recorder.file()];
+  if (!finished || !raw) throw new Error('Nothing was recorded.');
+  return { finished, raw };
+}
+
+/** The packets of each track. */
+async function packetsOf(file: Blob) {
+  const input = new Input({ source: new BlobSource(file), formats: ALL_FORMATS });
+  const tracks: Record<string, { type: string; bytes: string; time: number }[]> = {};
+  for (const track of await input.getTracks()) {
+    const packets = [];
+    for await (const { type, data, timestamp } of new EncodedPacketSink(track).packets()) {
+      packets.push({ type, bytes: data.join(), time: timestamp });
+    }
+    tracks[track.type] = packets;
+  }
+  return tracks;
+}
+
+function open(file: Blob): Promise<HTMLVideoElement> {
+  const controller = new AbortController();
+  onTestFinished(() => controller.abort());
+  return openSource(file, controller);
+}
+
+async function colourAt(player: HTMLVideoElement, time: number): Promise<string> {
+  await seekPlayer(player, time, new AbortController().signal);
+  const surface = new OffscreenCanvas(1, 1).getContext('2d');
+  surface?.drawImage(player, 0, 0, 1, 1);
+  const [red = 0, green = 0] = surface?.getImageData(0, 0, 1, 1).data ?? [];
+  return red > green ? 'red' : 'green';
+}
+
+/** The names of an MP4 file's outermost boxes. */
+async function boxesOf(file: Blob): Promise<string[]> {
+  const bytes = await file.arrayBuffer();
+  const names: string[] = [];
+  for (let at = 0; at < bytes.byteLength; at += new DataView(bytes).getUint32(at)) {
+    names.push(new TextDecoder().decode(bytes.slice(at + 4, at + 8)));
+  }
+  return names;
+}
+
+test.each([
+  { type: 'video/webm;codecs=vp9,opus', hasSound: true },
+  { type: 'video/webm;codecs=vp8', hasSound: false },
+  { type: 'video/mp4', hasSound: true },
+])(
+  '$type over a pause keeps every packet, states its length and can be sought in',
+  RETRY,
+  async ({ type, hasSound }) => {
+    const { finished, raw } = await record(type, hasSound);
+    expect(finished.type).toBe(raw.type);
+    if (type === 'video/mp4') expect(await boxesOf(finished)).toEqual(['ftyp', 'moov', 'mdat']);
+
+    const [recorded, copied] = [await packetsOf(raw), await packetsOf(finished)];
+    expect(Object.keys(copied).sort()).toEqual(hasSound ? ['audio', 'video'] : ['video']);
+    for (const [track, packets] of Object.entries(recorded)) {
+      expect(packets.length).toBeGreaterThan(20);
+      expect(copied[track]).toEqual(packets.map(packet => ({ ...packet, time: expect.closeTo(packet.time, 2) })));
+    }
+
+    const player = await open(finished);
+    expect(Math.abs(player.duration - 2)).toBeLessThan(0.25);
+    expect([await colourAt(player, 1.5), await colourAt(player, 0.5)]).toEqual(['green', 'red']);
+  },
+);
+
+test(
+  'a recording that cannot be copied is kept as it came, and a player can still find its length',
+  RETRY,
+  async () => {
+    vi.spyOn(console, 'warn').mockImplementation(() => undefined);
+    const { signal } = new AbortController();
+    const unreadable = new Blob(['x'.repeat(5000)], { type: 'video/webm' });
+    expect(await finishFile(unreadable, signal)).toBe(unreadable);
+
+    const { raw } = await record('video/webm');
+    // The device has room for the recording, but not for its copy.
+    const { slice } = Blob.prototype;
+    const lost = Object.assign(new Blob(), { arrayBuffer: () => Promise.reject(new Error('NotReadableError')) });
+    vi.spyOn(Blob.prototype, 'slice').mockImplementation(function (this: Blob, ...range) {
+      return this === raw ? slice.apply(this, range) : lost;
+    });
+    expect(await finishFile(raw, signal)).toBe(raw);
+
+    const player = await open(raw);
+    expect(player.duration).toBe(Number.POSITIVE_INFINITY);
+    expect(await findLength(player)).toBeCloseTo(2, 0);
+    expect(player.currentTime).toBe(0);
+
+    const unloaded = await open(raw);
+    const length = findLength(unloaded);
+    unloaded.removeAttribute('src');
+    unloaded.load();
+    expect(await length).toBeUndefined();
+  },
+);
+
+test('a stop during the copy is a stop, not a reason to keep the recording', async () => {
+  const recording = await (await fetch('/assets/sample.mp4')).blob();
+  const controller = new AbortController();
+  const stop = abortError('만들기를 중지했어요.');
+  vi.spyOn(recording, 'slice').mockImplementation((...range) => {
+    queueMicrotask(() => controller.abort(stop));
+    return Blob.prototype.slice.apply(recording, range);
+  });
+  await expect(finishFile(recording, controller.signal)).rejects.toBe(stop);
+});

@@ -1,0 +1,28 @@
+import { followAbort, raceAbort } from '../../shared/abort';
+
+/** Milliseconds that the copying code has to arrive over a slow network. */
+const LOAD_TIMEOUT = 15_000;
+
+/**
+ * A recorder writes as it goes, so its file states no length and has no index. This answers a copy that has both, or the
+ * recording as it came when no copy can be made. It fails only when the signal aborts, with the signal's reason.
+ */
+export async function finishFile(recording: Blob, signal: AbortSignal): Promise<Blob> {
+  try {
+    const { remux } = await loadRemux(signal);
+    const file = await raceAbort(signal, remux(recording, signal));
+    // A full device loses the bytes silently: only reading them tells.
+    await raceAbort(signal, file.slice(-1).arrayBuffer());
+    return file;
+  } catch (error) {
+    if (signal.aborted) throw signal.reason;
+    console.warn('The recording is kept without a length.', error);
+    return recording;
+  }
+}
+
+function loadRemux(signal: AbortSignal): Promise<typeof import('./remux')> {
+  const loading = followAbort(signal);
+  const timer = setTimeout(() => loading.abort(), LOAD_TIMEOUT);
+  return raceAbort(loading.signal, import('./remux')).finally(() => clearTimeout(timer));
+}
