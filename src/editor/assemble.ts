@@ -1,8 +1,7 @@
 import { blurTool } from './blur/blur-tool';
 import { cardToClip } from './cards/apply-card';
 import { recommendations } from './cards/rec-state';
-import { editorEvents } from './click-actions';
-import type { CoreCalls, EditorState, PanelCalls } from './core/state';
+import type { EditorCalls, EditorState } from './core/state';
 import { exporting } from './export/export';
 import { exportResult } from './export/export-result';
 import { handOff } from './export/hand-off';
@@ -19,12 +18,11 @@ import { timedSubtitles } from './subtitles/timed-subtitles';
 import { manualRanges } from './trim/manual-ranges';
 import { transcriptList } from './trim/transcript-session';
 import { trimSession } from './trim/trim-session';
-import { trimWiring } from './trim/trim-wiring';
 
-/** The record with the calls by which its modules reach one another. */
-export function assembleEditor(record: Omit<EditorState, keyof (CoreCalls & PanelCalls)>): EditorState {
+/** Lays on the record the calls that the folders of the editor offer one another. */
+export function assembleEditor(record: Omit<EditorState, keyof EditorCalls>): EditorState {
   const editor = record as EditorState;
-  const calls: CoreCalls & PanelCalls = {
+  const calls: EditorCalls = {
     ...sessionCalls(editor),
     ...sessionEnd(editor),
     ...fieldFocus(editor),
@@ -39,13 +37,11 @@ export function assembleEditor(record: Omit<EditorState, keyof (CoreCalls & Pane
     ...handOff(editor),
     ...exporting(editor),
     ...exportResult(editor),
-    ...trimWiring(editor),
     ...recommendations(editor),
     ...cardToClip(editor),
     ...copyTargets(editor),
     ...aiCopy(editor),
     ...controls(editor),
-    ...editorEvents(editor),
   };
   return Object.assign(editor, calls);
 }

@@ -5,7 +5,6 @@ import { exportClicks } from './export/export';
 import { exportResultClicks } from './export/export-result';
 import { copyClicks } from './headlines/copy-panel';
 import { copyTargetClicks } from './headlines/copy-targets';
-import { handleChange, handleInput } from './input-actions';
 import { captionClicks } from './panels/caption-panel';
 import { frameClicks } from './panels/frame-panels';
 import { segmentLabelClicks } from './panels/segment-label-box';
@@ -18,18 +17,7 @@ import { languageClicks } from './subtitles/language-panel';
 import { speechCaptionClicks } from './subtitles/speech-captions';
 import { trimClicks } from './trim/trim-panel';
 
-/** One listener per kind of event serves every control of the editor, so that any panel can be painted at any time. */
-export function editorEvents(
-  editor: EditorState,
-): Pick<EditorState, 'handleEditorClick' | 'handleEditorInput' | 'handleEditorChange'> {
-  return {
-    handleEditorClick: event => handleClick(editor, event),
-    handleEditorInput: event => handleInput(editor, event),
-    handleEditorChange: event => handleChange(editor, event),
-  };
-}
-
-/** The first row that matches acts. */
+/** What every press in the editor does. The first row that matches acts. */
 export const clickRows: readonly EditorClick[] = [
   ...blurClicks,
   ...musicClicks,
@@ -49,7 +37,8 @@ export const clickRows: readonly EditorClick[] = [
   ...exportResultClicks,
 ];
 
-async function handleClick(editor: EditorState, { target }: Event): Promise<void> {
+/** Serves every control of the editor from one listener, so that any panel can be painted at any time. */
+export async function handleClick(editor: EditorState, { target }: Event): Promise<void> {
   // A strip acts where none of its buttons is. A disabled button keeps the press to itself.
   const control = target instanceof Element ? target.closest<HTMLElement>('button, [data-edit]') : null;
   if (!control || control.matches(':disabled')) return;

@@ -10,7 +10,7 @@ import { musicFile, musicVolume } from './sound/music-picker';
 import { fitBox } from './stage/stage-scale';
 import { stageInputs } from './stage/stage-tools';
 
-/** While something is typed, slid or ticked. The panel isn't painted then. */
+/** The fields that act while they are typed in, slid or ticked. The panel isn't painted then. */
 const inputRows: readonly EditorField<HTMLInputElement>[] = [
   ...textInputs,
   ...captionInputs,
@@ -22,7 +22,7 @@ const inputRows: readonly EditorField<HTMLInputElement>[] = [
   ...quickEditFields,
 ];
 
-/** Once a field is left, a file is chosen, or a box is ticked. */
+/** The fields that act once they are left, a file is chosen, or a box is ticked. */
 const changeRows: readonly EditorField<HTMLInputElement>[] = [
   segmentLabelBoxField,
   musicFile,

@@ -1,13 +1,13 @@
 import { expect, test, vi } from 'vitest';
 import './editor.css';
-import { fieldFocus, hearKeyboard } from './keyboard';
+import { fieldFocus, listenToKeyboard } from './keyboard';
 import { testEditor } from './testing';
 
 function openWithField() {
   const editor = testEditor();
   Object.assign(editor, fieldFocus(editor));
-  hearKeyboard(editor);
-  const controls = editor.q('.editor-controls');
+  listenToKeyboard(editor);
+  const controls = editor.find('.editor-controls');
   if (controls) {
     controls.innerHTML =
       '<p style="height:900px"></p><div class="headline-edit-card"><p>제목</p><input id="edit-headline" value="옛 제목"></div><input type="range"><button style="height:900px">끝</button>';
@@ -19,20 +19,20 @@ function openWithField() {
 test('a field that is typed in stands right under the header until the focus leaves it', async () => {
   const editor = openWithField();
   editor.focusEditorField('#edit-headline');
-  const field = editor.q<HTMLInputElement>('#edit-headline');
+  const field = editor.find<HTMLInputElement>('#edit-headline');
   await expect.poll(() => document.activeElement).toBe(field);
   expect(field?.selectionEnd).toBe(4);
   const below = () =>
     Math.round(
-      (editor.q('.headline-edit-card')?.getBoundingClientRect().top ?? 0) -
-        (editor.q('.editor-header')?.getBoundingClientRect().bottom ?? 0),
+      (editor.find('.headline-edit-card')?.getBoundingClientRect().top ?? 0) -
+        (editor.find('.editor-header')?.getBoundingClientRect().bottom ?? 0),
     );
   expect(below()).toBe(10);
   expect(editor.dialog.classList).toContain('keyboard-editing');
 
-  editor.q('.editor-controls button')?.focus();
+  editor.find('.editor-controls button')?.focus();
   await expect.poll(() => editor.dialog.className).not.toContain('keyboard-editing');
-  editor.q('[type="range"]')?.focus();
+  editor.find('[type="range"]')?.focus();
   expect(editor.dialog.className).not.toContain('keyboard-editing');
 
   const enter = (init: KeyboardEventInit) =>
@@ -47,7 +47,7 @@ test('a field that is typed in stands right under the header until the focus lea
 test('the keys of undo belong to a field while it has them, and to the cut otherwise', () => {
   const editor = openWithField();
   const press = (selector: string, init: KeyboardEventInit) =>
-    editor.q(selector)?.dispatchEvent(new KeyboardEvent('keydown', { bubbles: true, cancelable: true, ...init }));
+    editor.find(selector)?.dispatchEvent(new KeyboardEvent('keydown', { bubbles: true, cancelable: true, ...init }));
   press('#edit-headline', { key: 'z', ctrlKey: true });
   press('button', { key: 'z' });
   expect(editor.restoreTrimEdit).not.toHaveBeenCalled();

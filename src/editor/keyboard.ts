@@ -1,22 +1,27 @@
 import { isTextFieldElement } from '../shared/text-field';
 import type { EditorState } from './core/state';
 
-/** While a text field has the focus, all but the picture and the field makes room for the on-screen keyboard. */
+/**
+ * The dialog's class while a text field has the focus: all but picture and field makes room for the on-screen keyboard.
+ */
 const TYPING = 'keyboard-editing';
 
-/** The keyboard opens over some time and moves the page while it does. */
+/**
+ * Milliseconds after which a field is brought into sight again: the keyboard opens over some time and moves the page
+ * meanwhile.
+ */
 const SETTLING_MS = [130, 300];
 
 const FIELD_CARDS = '.headline-edit-card, .reinterpretation-edit-card, .trim-rec-cue-row, .clock-level-box';
 
-/** Text fields above the on-screen keyboard. */
+/** The calls that bring a text field above the on-screen keyboard, and send the keyboard away. */
 export function fieldFocus(editor: EditorState): Pick<EditorState, 'focusEditorField' | 'endTyping'> {
   return {
     focusEditorField(selector) {
-      if (!editor.q(selector)) return;
+      if (!editor.find(selector)) return;
       editor.dialog.classList.add(TYPING);
       requestAnimationFrame(() => {
-        const field = editor.q(selector);
+        const field = editor.find(selector);
         if (!field || editor.abort.signal.aborted) return;
         scrollAboveKeyboard(editor, field);
         field.focus({ preventScroll: true });
@@ -25,7 +30,7 @@ export function fieldFocus(editor: EditorState): Pick<EditorState, 'focusEditorF
       });
     },
     endTyping() {
-      clearTimers(editor);
+      clearTimers();
       editor.dialog.classList.remove(TYPING);
       const field = focusedField(editor);
       field?.blur();
@@ -33,8 +38,8 @@ export function fieldFocus(editor: EditorState): Pick<EditorState, 'focusEditorF
   };
 }
 
-/** Follows the focus, and hears the keys of undo and redo. */
-export function hearKeyboard(editor: EditorState): void {
+/** Follows the focus, and listens to the keys of undo and redo. */
+export function listenToKeyboard(editor: EditorState): void {
   const { dialog, on } = editor;
   keepControlsClear(editor);
   on(dialog, 'focusin', () => {
@@ -67,9 +72,12 @@ export function hearKeyboard(editor: EditorState): void {
   });
 }
 
-/** Stage and main button stand over the controls: nothing that gets the focus may come to rest under them. */
-function keepControlsClear({ dialog, q, abort }: EditorState): void {
-  const bars = { '--top-bar': q('.editor-top'), '--bottom-bar': q('.editor-bottom') };
+/**
+ * Tells the styles how high stage and main button are: they stand over the controls, and nothing that gets the focus
+ * may come to rest under them.
+ */
+function keepControlsClear({ dialog, find, abort }: EditorState): void {
+  const bars = { '--top-bar': find('.editor-top'), '--bottom-bar': find('.editor-bottom') };
   const observer = new ResizeObserver(() => {
     for (const [name, bar] of Object.entries(bars)) dialog.style.setProperty(name, `${bar?.offsetHeight ?? 0}px`);
   });
@@ -77,7 +85,7 @@ function keepControlsClear({ dialog, q, abort }: EditorState): void {
   abort.signal.addEventListener('abort', () => observer.disconnect());
 }
 
-/** A dialog inside the editor looks after its own fields and keys. */
+/** Whether an element is the editor's own. A dialog inside the editor looks after its fields and keys itself. */
 function isOwn({ dialog }: EditorState, target: unknown): target is Element {
   return target instanceof Element && target.closest('dialog') === dialog;
 }
@@ -89,7 +97,7 @@ function focusedField(editor: EditorState): HTMLElement | undefined {
 }
 
 function keepAboveKeyboard(editor: EditorState, field: HTMLElement): void {
-  clearTimers(editor);
+  clearTimers();
   scrollAboveKeyboard(editor, field);
   for (const milliseconds of SETTLING_MS) {
     later(editor, milliseconds, () => {
@@ -98,7 +106,7 @@ function keepAboveKeyboard(editor: EditorState, field: HTMLElement): void {
   }
 }
 
-function scrollAboveKeyboard({ dialog, q }: EditorState, field: HTMLElement): void {
+function scrollAboveKeyboard({ dialog, find }: EditorState, field: HTMLElement): void {
   if (!dialog.open) return;
   dialog.classList.add(TYPING);
   const keyboard = Math.max(0, window.innerHeight - (window.visualViewport?.height ?? window.innerHeight));
@@ -114,18 +122,21 @@ function scrollAboveKeyboard({ dialog, q }: EditorState, field: HTMLElement): vo
   }
   const top = sheet
     ? sheet.getBoundingClientRect().top + 16
-    : (q('.editor-header')?.getBoundingClientRect().bottom ?? 68) + 10;
+    : (find('.editor-header')?.getBoundingClientRect().bottom ?? 68) + 10;
   host.scrollTop += card.getBoundingClientRect().top - top;
 }
 
+/** The looks at the focus that are still to come. There is one keyboard, so one list serves every editor. */
+const timers: ReturnType<typeof setTimeout>[] = [];
+
 function later(editor: EditorState, milliseconds: number, run: () => void): void {
-  editor.kbTimers.push(
+  timers.push(
     setTimeout(() => {
       if (!editor.abort.signal.aborted) run();
     }, milliseconds),
   );
 }
 
-function clearTimers(editor: EditorState): void {
-  for (const timer of editor.kbTimers.splice(0)) clearTimeout(timer);
+function clearTimers(): void {
+  for (const timer of timers.splice(0)) clearTimeout(timer);
 }

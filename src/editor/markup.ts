@@ -116,7 +116,7 @@ function footer(editor: EditorFrame): Markup {
     </footer>`;
 }
 
-/** The one thing that a creator does when the short is ready. */
+/** The main button: the one thing that a creator does when the short is ready. */
 function nextStep({ icon, isYoutube, context }: EditorFrame): Markup {
   if (isYoutube) {
     return html`

@@ -1,12 +1,12 @@
-import type { CoreCalls, EditorState } from './core/state';
+import type { EditorState, SessionCalls } from './core/state';
 
 /** What every module needs of the session: its listeners, its elements, its source. */
-export function sessionCalls(editor: EditorState): Pick<CoreCalls, 'on' | 'q' | 'readSource' | 'startTextWork'> {
+export function sessionCalls(editor: EditorState): Pick<SessionCalls, 'on' | 'find' | 'readSource' | 'startTextWork'> {
   return {
     on: (target, type, listener) =>
       target.addEventListener(type, listener as EventListener, { signal: editor.abort.signal }),
     // The next editor has the same dialog: late work of this one finds nothing there to paint.
-    q: selector => (editor.abort.signal.aborted ? null : editor.dialog.querySelector(selector)),
+    find: selector => (editor.abort.signal.aborted ? null : editor.dialog.querySelector(selector)),
     readSource: () => readSource(editor),
     startTextWork: () => startTextWork(editor),
   };

@@ -3,7 +3,7 @@ import type { EditorClick, EditorState } from './core/state';
 import { EDITOR_TABS } from './markup';
 import { backToTab } from './session-end';
 
-/** Moving along the video, between the tabs, and in and out of the editor. */
+/** The buttons that move along the video, between the tabs, and in and out of the editor. */
 export const sessionClicks: EditorClick[] = [
   {
     attribute: 'data-seek-step',
@@ -61,7 +61,7 @@ function finishTyping(editor: EditorState): void {
   editor.toast('수정한 문구를 미리보기에 반영했어요.');
 }
 
-/** A step back leads to where the creator was. */
+/** Takes the creator to a field of the caption tab. A step back leads to where they were. */
 function jumpToText(editor: EditorState, field: string): void {
   editor.rangePreview?.stop();
   editor.video?.pause();

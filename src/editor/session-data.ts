@@ -7,18 +7,17 @@ import { normalizeMusicClimaxConfig } from '../recommend/waveform-recommendation
 import { MAX_SELECTIONS } from '../timeline/manual-clips';
 import { clamp } from '../timeline/times';
 import type { Editable, EditorContext, EditorTab } from './core/context';
+import { isPlannedClip } from './core/looking';
 import type { CopyTargetId, EditorState, Recommending, Trimming } from './core/state';
 import { EDITOR_TABS } from './markup';
 
-/** Every editor begins with nothing under way. */
+/** The part of the record with which every editor begins: nothing is under way. */
 export const idleState = () =>
   ({
     jumpedFromExportResult: false,
-    kbTimers: [],
     closing: false,
+    storesFillings: false,
     playbackScope: 'selection',
-    cutJumpTarget: -1,
-    cutJumpAt: 0,
     stageMuted: false,
     bgmStagePlaying: false,
     customBgmList: [],
@@ -47,9 +46,8 @@ export function openedProject(project: Editable, context: EditorContext): Editab
     delete p.recommendations;
     delete p.selectedRecommendations;
   }
+  if (!isPlannedClip({ p, context })) Object.assign(p, { style: id, ratio: layout ? '9:16' : p.ratio });
   return Object.assign(p, {
-    style: id,
-    ratio: layout ? '9:16' : p.ratio,
     musicTargetDuration: music.targetDuration,
     musicPreRoll: music.preRoll,
     musicPhraseStyle: music.phraseStyle,
@@ -75,7 +73,7 @@ export function openedTab({ kind }: Project, { initialTab }: EditorContext): Edi
   return kind === 'youtube' ? 'caption' : 'trim';
 }
 
-/** `p` is the working copy. */
+/** The cards and their settings as the working copy `p` has stored them. */
 export function openedRecommending(p: Editable, { transcript }: EditorContext): Recommending {
   const cards = structuredClone(p.recommendations ?? []);
   const ticked = (p.selectedRecommendations ?? [])
@@ -99,8 +97,6 @@ export function openedRecommending(p: Editable, { transcript }: EditorContext): 
     recTranscriptRequested: false,
     fullPeaksScanned: false,
     activeCopyTarget: openedCopyTarget(p, cards.length, selectedWaveRecs),
-    headlineCycle: 0,
-    reinterpCycle: 0,
   };
 }
 

@@ -1,12 +1,13 @@
 import { releaseVideoDecoders } from '../bridge/video-decoders';
 import { html, setMarkup } from '../shared/html';
 import { messageOf } from '../shared/text';
-import type { CoreCalls, EditorState } from './core/state';
+import { isPlannedClip } from './core/looking';
+import type { EditorState, SessionCalls } from './core/state';
 
-type HowClosed = NonNullable<Parameters<CoreCalls['close']>[0]>;
+type HowClosed = NonNullable<Parameters<SessionCalls['close']>[0]>;
 
-/** Storing the project, and leaving the editor. */
-export function sessionEnd(editor: EditorState): Pick<CoreCalls, 'persist' | 'close'> {
+/** The calls that store the project and leave the editor. */
+export function sessionEnd(editor: EditorState): Pick<SessionCalls, 'persist' | 'close'> {
   return {
     persist: () => persist(editor),
     close: (how = {}) => close(editor, how),
@@ -14,11 +15,16 @@ export function sessionEnd(editor: EditorState): Pick<CoreCalls, 'persist' | 'cl
 }
 
 async function persist(editor: EditorState): Promise<void> {
+  // Its owner would take the cards and defaults that come along for an edit.
+  if (isPlannedClip(editor) && !hasChanges(editor)) return;
   const refusal = await store(editor);
   if (refusal) editor.toast(refusal);
 }
 
-/** Answers why the collected range stayed as it was: one that can't be taken doesn't keep the rest from being stored. */
+/**
+ * Stores the project. Answers why the collected range stayed as it was: one that can't be taken doesn't keep the rest
+ * from being stored.
+ */
 async function store(editor: EditorState): Promise<string | undefined> {
   const { p } = editor;
   const refusal = editor.syncActiveSelection();
@@ -42,7 +48,7 @@ export async function storeUnasked(editor: EditorState): Promise<void> {
   await store(editor);
 }
 
-/** What was opened and left alone before its source was known isn't stored. */
+/** Whether there is something to store. What was opened and left alone before its source was known isn't stored. */
 function hasChanges(editor: EditorState): boolean {
   editor.syncProjectRecState();
   const now = JSON.stringify(editor.p);
@@ -73,7 +79,7 @@ async function close(editor: EditorState, how: HowClosed): Promise<void> {
   end(editor, how);
 }
 
-/** From a text that the creator had jumped to. False when there was no jump. */
+/** Goes back to the tab from which the creator had jumped to a text. False when there was no jump. */
 export function backToTab(editor: EditorState): boolean {
   const { jumpedFromTab } = editor;
   if (!jumpedFromTab || jumpedFromTab === editor.tab) return false;
@@ -89,16 +95,19 @@ export function backToTab(editor: EditorState): boolean {
 
 function backToResult(editor: EditorState): boolean {
   const { recentExport } = editor;
-  if (!editor.jumpedFromExportResult || !recentExport || editor.q('.export-overlay')) return false;
+  if (!editor.jumpedFromExportResult || !recentExport || editor.find('.export-overlay')) return false;
   editor.jumpedFromExportResult = false;
   editor.recoveryDismissed = false;
   editor.showExportResult(recentExport);
   return true;
 }
 
-/** Space can only be freed outside of the editor, so a project that can't be stored must not lock the creator in. */
+/**
+ * Asks whether to leave without storing. Space can only be freed outside of the editor, so a project that can't be
+ * stored must not lock the creator in.
+ */
 function askToLeave(editor: EditorState): void {
-  if (editor.q('.leave-question')) return;
+  if (editor.find('.leave-question')) return;
   const question = document.createElement('dialog');
   question.className = 'sheet leave-question';
   question.ariaLabel = '저장하지 않고 나갈까요?';

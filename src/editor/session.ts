@@ -1,6 +1,5 @@
 import { createBgmPreviewPlayer } from '../audio/music/bgm-player';
 import { listCustomBgm } from '../audio/music/bgm-store';
-import { isTransitionOrDanglingCommentary } from '../copy/cue-text';
 import { ensureTextFonts } from '../render/text/text-settings';
 import { isAbort } from '../shared/abort';
 import { partOf, setMarkup } from '../shared/html';
@@ -8,10 +7,13 @@ import { readSettingText } from '../shared/settings';
 import { messageOf } from '../shared/text';
 import { trimHistory } from '../timeline/trim-history';
 import { assembleEditor } from './assemble';
+import { handleClick } from './click-actions';
 import type { Editable, EditorContext, EditorSession } from './core/context';
+import { isPlannedClip } from './core/looking';
 import type { EditorState } from './core/state';
 import { latestEditorOutput } from './export/outputs';
-import { hearKeyboard } from './keyboard';
+import { handleChange, handleInput } from './input-actions';
+import { listenToKeyboard } from './keyboard';
 import { editorMarkup } from './markup';
 import { idleState, openedProject, openedRanges, openedRecommending, openedTab } from './session-data';
 import { releaseEditor, storeUnasked } from './session-end';
@@ -20,7 +22,7 @@ import { mountStage } from './stage/stage-mount';
 import { mountStageTools } from './stage/stage-tools';
 import './editor.css';
 
-/** The one that is open. */
+/** The editor that is open now. */
 let openNow: EditorState | undefined;
 
 /** Opens the editor over the page. Answers nothing when another project is open and doesn't close. */
@@ -37,8 +39,8 @@ export async function openEditor(project: Editable, context: EditorContext): Pro
     fillTexts(editor);
     mountStageTools(editor);
     mountStage(editor);
-    hearDialog(editor);
-    hearKeyboard(editor);
+    listenToDialog(editor);
+    listenToKeyboard(editor);
     dialog.showModal();
     editor.renderControls();
     editor.updateVisual();
@@ -49,7 +51,7 @@ export async function openEditor(project: Editable, context: EditorContext): Pro
     throw error;
   }
   readLater(editor);
-  if (context.openTextTranslation) editor.q('[data-edit="translate-text"]')?.click();
+  if (context.openTextTranslation) editor.find('[data-edit="translate-text"]')?.click();
   if (context.openSubtitleEditor) editor.editTimedSubtitles();
   return { close: () => editor.close() };
 }
@@ -116,32 +118,31 @@ function newEditor(project: Editable, context: EditorContext, dialog: HTMLDialog
 
 const finite = (value: number | undefined) => (Number.isFinite(value) ? value : undefined);
 
-/** Texts that are written by rule, and what counts as stored after that. */
+/** Fills in the texts that are written by rule, and notes what counts as stored after that. */
 function fillTexts(editor: EditorState): void {
   const { p, context, manualSelections, activeManualIndex } = editor;
-  const isDone = p.status === 'done';
-  const isPoor = () => !p.reinterpretationEdited && isTransitionOrDanglingCommentary(p.reinterpretationNote);
   editor.ensureAllWaveRecCopies();
-  if (!isDone || isPoor()) editor.syncAutoReinterpretation();
+  if (!isPlannedClip(editor)) {
+    const isNew = !editor.waveRecommendations.length && !editor.hasSavedTrimEdits();
+    editor.storesFillings = isNew || Boolean(context.recommendMode);
+    editor.syncAutoReinterpretation();
+  }
   editor.syncProjectRecState();
-  if (context.saved) editor.lastSaved = JSON.stringify(p);
-
-  const hasSpeech = p.subtitleCues?.length || editor.editorTranscript;
-  if (isDone && hasSpeech && (p.showReinterpretation === undefined || isPoor())) editor.syncAutoReinterpretation();
   const active = manualSelections[activeManualIndex];
   if (active) p.manualSelectionId = active.selectionId;
   if (manualSelections.length) p.manualSelections = structuredClone(manualSelections);
   editor.openedAs = JSON.stringify(p);
+  if (context.saved) editor.lastSaved = editor.openedAs;
 }
 
-function hearDialog(editor: EditorState): void {
+function listenToDialog(editor: EditorState): void {
   const { dialog, on } = editor;
   const report = (error: unknown) => {
     if (!isAbort(error)) editor.toast(messageOf(error, '작업을 마치지 못했어요. 다시 시도해주세요.'));
   };
-  on(dialog, 'click', event => editor.handleEditorClick(event).catch(report));
-  on(dialog, 'input', event => editor.handleEditorInput(event));
-  on(dialog, 'change', event => editor.handleEditorChange(event).catch(report));
+  on(dialog, 'click', event => handleClick(editor, event).catch(report));
+  on(dialog, 'input', event => handleInput(editor, event));
+  on(dialog, 'change', event => handleChange(editor, event).catch(report));
   on(dialog, 'cancel', event => {
     // A file chooser in the editor that is dismissed sends a cancel too, which bubbles up to here.
     if (event.target !== dialog) return;
@@ -187,13 +188,13 @@ function storeAtRest(editor: EditorState): void {
   abort.signal.addEventListener('abort', () => clearTimeout(rest));
 }
 
-/** The app may never come back. */
+/** Stops and stores everything when the page is hidden: the app may never come back. */
 function leavePage(editor: EditorState): void {
   // A line that is being corrected is taken when its field is left.
   editor.endTyping();
   editor.rangePreview?.stop();
   editor.video?.pause();
-  editor.q<HTMLVideoElement>('.export-result-video')?.pause();
+  editor.find<HTMLVideoElement>('.export-result-video')?.pause();
   if (editor.exporting) {
     editor.cancelExport();
     editor.toast('내보내기가 중단됐어요. 앱을 화면에 열어둔 상태에서 다시 시작해주세요.');
@@ -202,7 +203,7 @@ function leavePage(editor: EditorState): void {
   storeUnasked(editor).catch(() => undefined);
 }
 
-/** What the creator can do without for a moment. */
+/** Loads what the creator can do without for a moment: fonts, their own music, the latest finished file. */
 function readLater(editor: EditorState): void {
   const { p, abort, context, isYoutube } = editor;
   const arrive =

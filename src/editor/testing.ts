@@ -97,16 +97,13 @@ export function testEditor(project: Partial<Editable> = {}, state: Partial<Edito
     recTranscriptRequested: false,
     fullPeaksScanned: false,
     activeCopyTarget: 'shared',
-    headlineCycle: 0,
-    reinterpCycle: 0,
 
     ...silentCalls(),
     on: (target, type, listener) => {
       target.addEventListener(type, listener as EventListener, { signal: abort.signal });
     },
-    q: selector => dialog.querySelector(selector),
+    find: selector => dialog.querySelector(selector),
     startTextWork: vi.fn(() => vi.fn()),
-    exportFilename: vi.fn(() => '시험 영상.webm'),
     applyExportQuickEdits: vi.fn(() => true),
     rangeCallbacks: { onChange: vi.fn(), onCutOut: vi.fn(), onResetRange: vi.fn() },
     analysisCallbacks: {
@@ -181,10 +178,6 @@ const silentCalls = () => ({
   stopExportPreview: vi.fn(),
   paintRecovery: vi.fn(),
   renderControls: vi.fn(),
-  handleEditorClick: vi.fn(async () => undefined),
-  handleEditorInput: vi.fn(),
-  handleEditorChange: vi.fn(async () => undefined),
-  mountTrimmer: vi.fn(),
   currentMusicPhrase: vi.fn(() => resolveMusicPhraseMeta({})),
   currentMusicSuggestion: vi.fn(),
   takeVideoCaptions: vi.fn(),

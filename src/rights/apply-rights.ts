@@ -2,6 +2,7 @@ import { normalizeBgm } from '../audio/music/bgm-data';
 import { buildReinterpretationNote } from '../copy/commentary';
 import type { Project } from '../model/project';
 import type { SubtitleCue } from '../model/transcript';
+import type { Markup } from '../shared/html';
 import { overlapSeconds } from '../timeline/times';
 import { generateCommentaryScript } from './commentary-script';
 import { assessCreationCopyrightAndMonetization } from './creation-check';
@@ -11,26 +12,34 @@ import {
   shortTitle,
   subtitleStep,
 } from './creation-guide';
-import { creationCopyrightPanelMarkup } from './creation-panel';
-import type { RightsChange, RightsCheck, SourceMeta } from './rights-check';
+import { creationCopyrightPanelMarkup, type RightsPanelOptions } from './creation-panel';
+import type { SourceMeta } from './source-meta';
 
-/** For the context of the editor and of every other screen that shows the panel. */
-export const rightsCheck: RightsCheck = {
-  panel: (project, source, options) =>
-    creationCopyrightPanelMarkup(assessCreationCopyrightAndMonetization(project, source), options),
-  adjustToGuide,
-  addScript,
-  addCommentary,
-  replaceMusic,
-};
+/** What a button of the panel changes. An empty patch means that there is nothing to change, and the notice says so. */
+export interface RightsChange {
+  patch: Partial<Project>;
+  notice: string;
+}
 
-/** A commentary that is there stays: what the creator has seen isn't written anew behind their back. */
+/**
+ * The rights panel, and one function for each of its buttons. The screen that shows the panel puts the patch into its
+ * project, saves, and shows the notice.
+ */
+export const rightsCheck = { panel, adjustToGuide, addScript, addCommentary, replaceMusic };
+
+/** Checks the short and answers the panel that says how it stands. */
+function panel(project: Partial<Project>, source: SourceMeta, options: RightsPanelOptions): Markup {
+  return creationCopyrightPanelMarkup(assessCreationCopyrightAndMonetization(project, source), options);
+}
+
+/** Makes the changes that the guide asks for. A commentary that the creator has seen isn't written anew behind their back. */
 function adjustToGuide(project: Partial<Project>, source: SourceMeta): RightsChange {
   const customReinterpretationNote = commentaryOf(project, source);
   const { patch, summary } = buildMonetizationGuideAdjustment(project, source, { customReinterpretationNote });
   return { patch, notice: summary };
 }
 
+/** Puts a commentary script before the dialogue, in another wording with every call. */
 function addScript(project: Partial<Project>, source: SourceMeta): RightsChange {
   const { start = 0, end = Number.POSITIVE_INFINITY, subtitleCues = [], _scriptCycle: cycleIndex = 0 } = project;
   const isInClip = (cue: SubtitleCue) => overlapSeconds(cue, { start, end }) > 0;
@@ -74,6 +83,7 @@ function commentaryOf(project: Partial<Project>, source: SourceMeta): string {
   );
 }
 
+/** Shows `note` as the commentary. */
 function addCommentary(project: Partial<Project>, source: SourceMeta, note: string): RightsChange {
   return {
     patch: {

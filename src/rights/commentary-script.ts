@@ -6,16 +6,18 @@ import { replaceEmoji } from '../shared/script-classes';
 import { cutText, oneLine } from '../shared/text';
 import { segmentsInside } from '../timeline/kept-time';
 import { clamp, tenth } from '../timeline/times';
-import type { SourceMeta } from './rights-check';
+import type { SourceMeta } from './source-meta';
 
 export interface CommentaryScript {
   headline: string;
   caption: string;
-  /** Says how many lines of the source were kept: for the notice, never for the picture. */
+  /** A sentence that says how many lines of the source were kept: for the notice, never for the picture. */
   reinterpretationNote: string;
-  /** At least one; each says in `source` whether it is commentary or was said in the source. */
+  /**
+   * The lines of the script, at least one; each says in `source` whether it is commentary or was said in the source.
+   */
   cues: SubtitleCue[];
-  /** One line for each cue. */
+  /** The script as plain text, one line for each cue. */
   fullScript: string;
   preservedOriginalCount: number;
 }
@@ -41,7 +43,7 @@ const WORDINGS: [Wording, ...Wording[]] = [
   ],
 ];
 
-/** Written commentary that lost its mark would otherwise count as speech. */
+/** Phrases of written commentary. A line that lost its mark would otherwise count as speech. */
 const BOILERPLATE =
   /핵심만 빠르게 짚어드릴게요|눈여겨볼 핵심 포인트입니다|놓치기 쉬운 디테일만 짧게 압축|짧게 정리해 본 핵심 포인트|이 장면이 화제인 이유|핵심만 쏙 골라|바쁜 분들을 위해.*요약했어요|이어지는 (?:장면|영상)까지 꼭 확인|놓치기 쉬운 핵심 포인트만 먼저|지금 바로 확인해 ?보세요|핵심 포인트만 먼저 짚고/;
 
@@ -92,13 +94,13 @@ function cleanSpeechText(text = ''): string {
   );
 }
 
-/** Nothing for numbers that are no date. */
+/** Month and day as they are said, after `before`; undefined for numbers that are no date. */
 function spokenDate(month: string, day: string, before: string): string | undefined {
   const isDate = Number(month) >= 1 && Number(month) <= 12 && Number(day) >= 1 && Number(day) <= 31;
   return isDate ? `${before}${Number(month)}월 ${Number(day)}일` : undefined;
 }
 
-/** At most this much of a range is written for, in seconds. */
+/** The most seconds of a range that a script is written for. */
 const LONGEST = 58;
 const WITHOUT_RANGE = 24;
 
@@ -153,7 +155,7 @@ function withIntro(piece: TimeSpan, text: string, dialogue: SubtitleCue[]): Subt
   return [intro, ...late.filter(line => line.end - line.start > 0.3)];
 }
 
-/** One line after the other. A short piece can end before they do. */
+/** Times the lines one after the other, for a piece without speech. A short piece can end before they do. */
 function commentaryOnly(piece: TimeSpan, texts: string[]): SubtitleCue[] {
   const seconds = timingLength(piece);
   const lengths = [0.36 * seconds, 0.34 * seconds, Number.POSITIVE_INFINITY];

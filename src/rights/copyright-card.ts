@@ -17,7 +17,7 @@ const STATUS_TONES: Record<CheckStatus, Tone> = { fail: 'risky', pass: 'safe', w
 
 const STATUS_TAGS: Record<CheckStatus, string> = { pass: '통과', fail: '위험', warn: '주의' };
 
-/** Empty without a report. */
+/** A source's grade as a small tag; empty without a report. */
 export function copyrightBadgeMarkup(report: CopyrightReport | undefined): Markup {
   if (!report) return html``;
   const { grade, gradeLabel, compactLabel, hasMusicClaim } = report;
@@ -27,16 +27,16 @@ export function copyrightBadgeMarkup(report: CopyrightReport | undefined): Marku
 export interface CopyrightCardOptions {
   /** The video is among the excluded sources. */
   excluded?: boolean;
-  /** True when absent. */
+  /** The card offers to exclude the video; true when absent. */
   allowExclude?: boolean;
   allowRemoteRefresh?: boolean;
-  /** The server is checking it. */
+  /** The server is checking the video. */
   busy?: boolean;
   /** Where the data came from. */
   sourceLabel?: string;
 }
 
-/** Empty without a report. */
+/** A source's whole report as a card; empty without a report. */
 export function copyrightReportMarkup(report: CopyrightReport | undefined, options: CopyrightCardOptions = {}): Markup {
   if (!report) return html``;
   const { title, channel, videoId, grade, gradeLabel, licenseLabel, guide, prohibitionsFound, checklist } = report;

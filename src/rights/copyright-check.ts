@@ -1,14 +1,15 @@
+import { defaultVideoTitle } from '../bridge/video-links';
+import { normalizeVideoLicense, type VideoLicense } from '../model/video-license';
 import { readSetting, writeSetting } from '../shared/settings';
 import { isRecord } from '../shared/text';
-import type { SourceMeta } from './rights-check';
-import { normalizeVideoLicense, type VideoLicense } from './video-license';
+import type { SourceMeta } from './source-meta';
 
 // What the public texts of a video say about using it. It advises: no answer permits anything.
 
-/** Both are off until the creator switches them on. */
+/** The settings of the copyright check. Both are off until the creator switches them on. */
 export interface CopyrightOptions {
   enabled: boolean;
-  /** Never without `enabled`. */
+  /** Discovery leaves out risky videos. Never true without `enabled`. */
   hideRiskyInDiscovery: boolean;
 }
 
@@ -26,7 +27,7 @@ export function readCopyrightOptions(): CopyrightOptions {
     : { ...DEFAULT_COPYRIGHT_OPTIONS };
 }
 
-/** The options as they are now, also where they could not be stored. */
+/** Changes the options and answers them as they are now, also where they could not be stored. */
 export function saveCopyrightOptions(patch: Partial<CopyrightOptions>): CopyrightOptions {
   const { enabled, hideRiskyInDiscovery } = { ...readCopyrightOptions(), ...patch };
   const options = optionsOf(enabled, hideRiskyInDiscovery);
@@ -55,13 +56,13 @@ const CREDIT_HANDLE_PATTERNS = [
   /(?:tiktok|instagram|ig)[:：@\-\s]+([a-z0-9._-]+)/gi,
 ];
 
-/** What follows "source:" or "credit" without being a name. */
+/** Words that follow "source:" or "credit" without being a name. */
 const CREDIT_STOPWORDS = new Set(
   `http https com kr any views channel the this that all our my your video music link audio here more official watch
   subscribed subscribe to by`.split(/\s+/),
 );
 
-/** `raw`: as written in the description. `handle`: "@" and lower case. */
+/** A credit or disclaimer in a description. `raw` is as it was written; `handle` is "@" and lower case. */
 export type CopyrightCredit = { type: 'handle'; handle: string; raw: string } | { type: 'disclaimer'; raw: string };
 
 export function extractCopyrightCredits(description = ''): CopyrightCredit[] {
@@ -78,7 +79,7 @@ export function extractCopyrightCredits(description = ''): CopyrightCredit[] {
   return [...handles.values(), ...disclaimers.map((raw): CopyrightCredit => ({ type: 'disclaimer', raw }))];
 }
 
-/** As first written; capitals make no difference. */
+/** Every phrase that matches, once and as it was first written; capitals make no difference. */
 function uniqueMatches(pattern: RegExp, text: string): string[] {
   const phrases = new Map<string, string>();
   for (const [phrase] of text.matchAll(pattern)) {
@@ -100,7 +101,7 @@ export interface CopyrightChecklistItem {
 
 /** What title, description and licence of a source say about using it. */
 export interface CopyrightReport {
-  /** Empty when unknown, as `channel`. */
+  /** The id of the source video; empty when unknown. */
   videoId: string;
   title: string;
   channel: string;
@@ -113,14 +114,14 @@ export interface CopyrightReport {
   /** The source was looked up, so the report is final. */
   hasMetadata: boolean;
   hasProhibition: boolean;
-  /** Phrases as written, each once. */
+  /** The phrases that forbid reuse, as written and each once. */
   prohibitionsFound: string[];
   hasMusicClaim: boolean;
   musicClaimsFound: string[];
   hasDisclaimer: boolean;
   handles: string[];
   credits: CopyrightCredit[];
-  /** Licence, prohibitions, monetisation, music. */
+  /** The four checks: licence, prohibitions, monetisation, music. */
   checklist: CopyrightChecklistItem[];
   notice: string;
 }
@@ -168,7 +169,7 @@ const LICENSES: Record<VideoLicense, { label: string; detail: string }> = {
   unknown: { label: '공개 라이선스 미확인', detail: '라이선스 표기를 확인하지 못했어요 (원본 설명 확인 필요)' },
 };
 
-/** A prohibition outranks every licence. */
+/** Grades a source by its public texts. A prohibition outranks every licence. */
 export function assessVideoCopyright(video: SourceMeta): CopyrightReport {
   const { id = '', title = '', description = '' } = video;
   const texts = `${title}\n${description}`;
@@ -185,7 +186,7 @@ export function assessVideoCopyright(video: SourceMeta): CopyrightReport {
   const { monetization, ...gradeTexts } = GRADES[grade];
   return {
     videoId: id,
-    title: title || (id ? `유튜브 영상 · ${id}` : '영상'),
+    title: title || (id ? defaultVideoTitle(id) : '영상'),
     channel: video.channel || video.channelTitle || '',
     grade,
     ...gradeTexts,

@@ -3,7 +3,7 @@ import type { Project } from '../model/project';
 import { keptSeconds } from '../timeline/kept-time';
 import { thousandth } from '../timeline/times';
 import { assessVideoCopyright, type CheckStatus, type CopyrightReport } from './copyright-check';
-import type { SourceMeta } from './rights-check';
+import type { SourceMeta } from './source-meta';
 
 // Whether a short in the making follows the guide for reused footage. It advises: no answer permits anything.
 
@@ -16,7 +16,7 @@ export interface MonetizationCheckItem {
 
 /** How close a short is to the guide for reused footage. */
 export interface MonetizationCheck {
-  /** Checks that pass. */
+  /** How many checks pass. */
   score: number;
   maxScore: 4;
   passed: boolean;
@@ -27,14 +27,14 @@ export interface MonetizationCheck {
   isVertical: boolean;
   bgmReplaced: boolean;
   hasDubbing: boolean;
-  /** Nothing of the source's sound is left. */
+  /** The short has none of the source's sound left. */
   audioMitigated: boolean;
   reinterpMitigated: boolean;
-  /** Empty when it isn't shown. */
+  /** The commentary on the picture; empty when it isn't shown. */
   reinterpretationNote: string;
   commentaryCueCount: number;
   needsAdjustment: boolean;
-  /** One for each `key`, in that order. */
+  /** The checks, one for each `key` in the order of its type. */
   items: MonetizationCheckItem[];
 }
 
@@ -44,11 +44,11 @@ export interface CreationAssessment {
   monetization: MonetizationCheck;
 }
 
-/** Seconds of kept time that the guide recommends. */
+/** The fewest seconds of kept time that the guide recommends. */
 const SHORTEST_GUIDED = 8;
 export const LONGEST_GUIDED = 58;
 
-/** `source` goes before what the project says of its source. */
+/** Checks a short for copyright and monetisation. `source` goes before what the project says of its source. */
 export function assessCreationCopyrightAndMonetization(
   project: Partial<Project> = {},
   source: SourceMeta = {},
@@ -67,7 +67,7 @@ export function assessCreationCopyrightAndMonetization(
 
 const firstText = (...texts: (string | undefined)[]): string => texts.find(text => text?.trim())?.trim() ?? '';
 
-/** A line of the creator's own is on the picture. */
+/** Whether a caption or timed subtitles are on the picture. */
 export function showsSubtitles({ hideSubtitles, caption, autoSubtitles, subtitleCues }: Partial<Project>): boolean {
   return !hideSubtitles && Boolean(caption?.trim() || (autoSubtitles && subtitleCues?.length));
 }

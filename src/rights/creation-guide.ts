@@ -6,11 +6,11 @@ import { cutText, oneLine } from '../shared/text';
 import { keptSeconds, keptSegments } from '../timeline/kept-time';
 import { SHORTEST_SECONDS, tenth, thousandth } from '../timeline/times';
 import { LONGEST_GUIDED, showsSubtitles } from './creation-check';
-import type { SourceMeta } from './rights-check';
+import type { SourceMeta } from './source-meta';
 
 // What brings a short closer to the guide, as patches. Nothing here changes what it is given.
 
-/** Built-in music in place of the source's sound. */
+/** The change that puts built-in music in place of the source's sound. */
 export function buildFreeBgmAudioAdjustment(
   project: Partial<Project>,
   { preset = 'warm-lofi', volume = 0.3 }: Partial<Pick<BgmSettings, 'preset' | 'volume'>> = {},
@@ -48,14 +48,14 @@ interface GuideStep {
   change: string;
 }
 
-/** The patch holds exactly what `changes` tells. */
+/** The changes that bring a short in line with the guide. The patch holds exactly what `changes` tells. */
 export function buildMonetizationGuideAdjustment(
   project: Partial<Project>,
   source: SourceMeta = {},
   options: {
-    /** Becomes the commentary, whatever it was. */
+    /** This text becomes the commentary, whatever that was. */
     customReinterpretationNote?: string;
-    /** True when absent. */
+    /** The picture may be magnified too; true when absent. */
     adjustScale?: boolean;
   } = {},
 ): { patch: GuidePatch; changes: string[]; summary: string } {
@@ -111,10 +111,13 @@ export function subtitleStep(project: Partial<Project>, line: string): GuideStep
     : { patch: { hideSubtitles: false, caption: line }, change: '하단 핵심 자막 문구 추가' };
 }
 
-/** Seconds that a short keeps which was too long. */
+/** Seconds to which a short is cut when it is too long. */
 const SHORTENED = 55;
 
-/** Only what is played counts: a short of pieces that lie far apart loses none of them while it is short enough. */
+/**
+ * Shortens a short that is too long. Only what is played counts: pieces that lie far apart all stay while their sum is
+ * short enough.
+ */
 function lengthStep({ start, end, cuts }: Partial<Project>): GuideStep | undefined {
   if (start === undefined || end === undefined || thousandth(end - start) <= LONGEST_GUIDED) return undefined;
   const change = '쇼츠 권장 길이(55초)로 구간 압축';

@@ -3,7 +3,26 @@ import { clamp } from '../timeline/times';
 import { checkMarkup, type Tone } from './copyright-card';
 import type { CheckStatus } from './copyright-check';
 import type { CreationAssessment, MonetizationCheck } from './creation-check';
-import type { RightsPanelOptions } from './rights-check';
+
+/**
+ * How a screen wants its rights panel. Each `…Attr` holds the attributes by which the screen knows that button, made
+ * with `html`; a button without them is left out.
+ */
+export interface RightsPanelOptions {
+  adjustAttr?: Markup;
+  scriptAttr?: Markup;
+  reinterpAttr?: Markup;
+  bgmAttr?: Markup;
+  dubbingAttr?: Markup;
+  /** The attributes of a scale chip, ending in the name of the one that holds its scale. Without them there are no chips. */
+  scaleAttrPrefix?: Markup;
+  /** The scale whose chip is marked; 1 when absent. */
+  currentScale?: number;
+  showAdjustButton?: boolean;
+  /** The fold with the checks is closed. */
+  compact?: boolean;
+  title?: string;
+}
 
 const STATUS_TAGS: Record<CheckStatus, string> = { pass: '통과', fail: '위험', warn: '권장' };
 
@@ -42,7 +61,7 @@ export function creationCopyrightPanelMarkup(
     </section>`;
 }
 
-/** Nothing without the hook by which the host knows it. */
+/** A button of the panel; undefined without the hook by which the screen knows it. */
 const actionButton = (className: string, hook: Markup | undefined, name: string): Markup | undefined =>
   hook && html`<button type="button" class="${className}" ${hook}>${name}</button>`;
 

@@ -8,7 +8,7 @@ import { buildMonetizationGuideAdjustment } from './creation-guide';
 const song = { title: '노래', description: 'Provided to YouTube by Label' };
 const music = { preset: 'warm-lofi', mode: 'replace', volume: 0.3 } as const;
 
-/** Nothing is left to adjust. */
+/** A project in which nothing is left to adjust. */
 const finished: Partial<Project> = {
   headline: '제목',
   reinterpretationNote: '직접 쓴 해설',

@@ -6,19 +6,19 @@ import { parseTrimTime } from './trim-range';
 
 export const MIN_IMPORT_RANGE_SECONDS = 5;
 
-/** Seconds. */
+/** The lengths that the quick buttons offer, in seconds. */
 export const IMPORT_RANGE_PRESETS: readonly number[] = [60, 180, 300, 600];
 
 export type ImportRange =
   | { partial: false; startSec: null; endSec: null; spanSec: null; label: '' }
   | { partial: true; startSec: number; endSec: number; spanSec: number; label: string };
 
-/** null for an empty text, NaN for one that is no time. */
+/** Reads a typed time as seconds, in tenths: null for an empty text, NaN for one that is no time. */
 export function parseImportTimestamp(text = ''): number | null {
   return text.trim() ? tenth(parseTrimTime(text)) : null;
 }
 
-/** "1:05:09", "0:42". */
+/** Writes whole seconds as "1:05:09" or "0:42". */
 export function formatImportTime(seconds: number): string {
   const whole = Number.isFinite(seconds) ? Math.max(0, Math.floor(seconds)) : 0;
   const parts = [Math.floor(whole / 60) % 60, whole % 60];
@@ -26,7 +26,7 @@ export function formatImportTime(seconds: number): string {
   return parts.map((part, index) => String(part).padStart(index ? 2 : 1, '0')).join(':');
 }
 
-/** Two empty texts mean the whole source. Fails with a sentence that names what to correct. */
+/** Reads the typed range; two empty texts mean the whole source. Fails with a sentence that names what to correct. */
 export function parseImportRange(typed: { startText?: string; endText?: string; maxDuration?: number }): ImportRange {
   const typedStart = parseImportTimestamp(typed.startText);
   const typedEnd = parseImportTimestamp(typed.endText);

@@ -20,7 +20,7 @@ export function playedSeconds({ start, cuts }: Pick<Partial<ClipRange>, 'start' 
 export const totalSeconds = (clips: readonly ClipRange[]): number =>
   clips.reduce((sum, clip) => sum + keptSeconds(clip), 0);
 
-/** From the first to the last second that a clip plays. */
+/** The span from the first to the last second that a clip plays. */
 export function keptSpan(clip: ClipRange): TimeSpan {
   const segments = keptSegments(clip);
   return { start: segments[0]?.start ?? clip.start, end: segments.at(-1)?.end ?? clip.end };

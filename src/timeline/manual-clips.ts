@@ -6,7 +6,7 @@ import { validateClip } from './clip-range';
 import { keptSeconds } from './kept-time';
 import { overlapSeconds } from './times';
 
-/** Ranges that can be collected at once. */
+/** How many ranges can be collected at once. */
 export const MAX_SELECTIONS = 10;
 
 const editingFields: Record<keyof EditingFields, true> = {
@@ -65,7 +65,7 @@ export function manualClipSelection(project: EditingFields & ClipRange, duration
   return structuredClone(subtitleCues ? { ...selection, subtitleCues } : selection);
 }
 
-/** Fails with a sentence for an eleventh range and for one that is in the list. */
+/** The list with one range more. Fails with a sentence for an eleventh range and for one that is in the list. */
 export function addManualSelection(list: ManualSelection[], selection: ManualSelection): ManualSelection[] {
   if (list.length >= MAX_SELECTIONS) throw new Error('한 번에 10개 구간까지 담을 수 있어요.');
   if (list.some(other => timesOf(other) === timesOf(selection))) {
@@ -79,13 +79,13 @@ const timesOf = ({ start, end, cuts = [] }: ClipRange) =>
 
 export interface ManualBatchOptions {
   duration: number;
-  /** Of the source. */
+  /** The name of the source, for the titles of the job and its clips. */
   name?: string;
   sourceProjectId?: string;
   transcript?: TranscriptSegment[];
   transcriptComplete?: boolean;
   asrEngine?: TranscriptEngine;
-  /** "auto" when absent. */
+  /** The language that is spoken in the source; "auto" when absent. */
   language?: BatchSession['aiLanguage'];
   now?: number;
   /** Makes an id: first one for each clip, then the job's. */

@@ -6,17 +6,21 @@ import { trimViewport } from './trim-range';
 
 /** The mark of a range on the waveform. */
 export interface RangeBand {
-  /** Place in the list; −1 for a range that isn't collected. */
+  /** The place of the range in the list; −1 for one that isn't collected. */
   index: number;
-  /** Percent of the track. */
+  /** Where the mark begins, in percent of the track. */
   left: number;
+  /** The width of the mark, in percent of the track. */
   width: number;
-  /** Row, from 0. */
+  /** The row of the mark, from 0: marks that would overlap stand in different rows. */
   lane: number;
   active: boolean;
 }
 
-/** `current` takes the place of the active range, which it is editing. `trackWidth` in pixels. */
+/**
+ * The marks of the ranges in `view`. `current` takes the place of the active range, which it is editing; `trackWidth`
+ * is in pixels.
+ */
 export function rangeBands(
   list: TimeSpan[],
   current: TimeSpan | undefined,
@@ -28,7 +32,7 @@ export function rangeBands(
   if (current && !list[activeIndex]) marks.push({ index: -1, range: current });
 
   const span = view.end - view.start;
-  /** 30 pixels, for a finger. */
+  /** The narrowest mark, as a fraction of the track: 30 pixels, for a finger. */
   const least = 30 / Math.max(30, trackWidth);
   const lanes: TimeSpan[][] = [];
   const bands: RangeBand[] = [];
@@ -76,7 +80,7 @@ export function nextRange(list: TimeSpan[], current: TimeSpan, duration: number)
   throw new Error('새 구간을 넣을 빈 시간이 없어요. 담은 구간의 길이를 줄이거나 구간을 먼저 선택해주세요.');
 }
 
-/** Goes on from `start`, never back, until the new range fits before the next one; else ends 1 s after all of them. */
+/** Where the new range begins: at the first gap from `start` on that holds it, else 1 s after all the ranges. */
 function firstGap(ranges: TimeSpan[], start: number, fits: (start: number, end: number) => boolean) {
   for (const range of ranges) {
     if (fits(start, range.start)) return { start, isBeforeRange: true };
@@ -87,12 +91,15 @@ function firstGap(ranges: TimeSpan[], start: number, fits: (start: number, end: 
 
 /** A stretch to play in a preview. */
 export interface RangePreviewStep<Clip extends ClipRange = EditingFields> extends TimeSpan {
-  /** Place of `clip` among those that are played. */
+  /** The place of `clip` among the clips that are played. */
   index: number;
   clip: Clip;
 }
 
-/** Fails with a sentence for a range or a cut that can't be played, and for an empty list. */
+/**
+ * The kept segments of the clips in playing order. Fails with a sentence for a range or a cut that can't be played, and
+ * for an empty list.
+ */
 export function previewSteps<Clip extends ClipRange>(clips: Clip[], duration: number): RangePreviewStep<Clip>[] {
   if (!clips.length) throw new Error('미리 볼 구간을 먼저 추가해주세요.');
   return clips.flatMap((clip, index) => {
@@ -116,7 +123,9 @@ export function removeQueuedRange(
   return { items: list.toSpliced(index, 1), removed: { index, clip: structuredClone(clip) } };
 }
 
-/** `index`: where the range stands again. Fails with a sentence when the list is full or holds it. */
+/**
+ * Puts a removed range back, and answers its place as `index`. Fails with a sentence when the list is full or holds it.
+ */
 export function restoreQueuedRange(
   list: ManualSelection[],
   removed: RemovedSelection | undefined,
@@ -135,5 +144,5 @@ export function restoreQueuedRange(
 
 const isSpan = ({ start, end }: TimeSpan) => Number.isFinite(start) && Number.isFinite(end) && end > start;
 
-/** Two spans that touch don't. */
+/** Whether two spans overlap. Two that only touch don't. */
 const overlap = (a: TimeSpan, b: TimeSpan) => a.start < b.end - HAIR && b.start < a.end - HAIR;

@@ -3,16 +3,18 @@ import type { TimeSpan } from '../model/ranges';
 /** The nearest tenth, a half going up: 0.35 becomes 0.4, where `toFixed` says 0.3. */
 export const tenth = (seconds: number): number => Math.round(10 * seconds) / 10;
 
-/** Sums and differences of tenths miss their exact value by less. */
+/** The allowance for rounding errors: sums and differences of tenths miss their exact value by less. */
 export const HAIR = 1e-6;
 
-/** The last tenth that isn't later, and the first that isn't earlier. */
+/** The last tenth that isn't later than `seconds`. */
 export const tenthBelow = (seconds: number): number => Math.floor(10 * seconds + HAIR) / 10;
+
+/** The first tenth that isn't earlier than `seconds`. */
 export const tenthAbove = (seconds: number): number => Math.ceil(10 * seconds - HAIR) / 10;
 
 export const thousandth = (seconds: number): number => Math.round(1000 * seconds) / 1000;
 
-/** The lower bound holds where the two cross. */
+/** Holds a value between two bounds. The lower one wins where the two cross. */
 export const clamp = (value: number, low: number, high: number): number => Math.max(low, Math.min(high, value));
 
 /** Seconds that two spans share; below 0 the time between them. */
@@ -33,5 +35,7 @@ export const SHORTEST_SECONDS = 0.1 - HAIR;
 /** The longest short, in seconds. */
 export const LONGEST_SECONDS = 60;
 
-/** A hundredth more is allowed for times that were rounded on their way. */
+/**
+ * Whether a short may be this long. A hundredth over the limit is allowed, for times that were rounded on their way.
+ */
 export const fitsOneShort = (seconds: number): boolean => seconds <= LONGEST_SECONDS + 0.01;

@@ -4,7 +4,7 @@ import { isRecord } from '../shared/text';
 import { keptSeconds } from './kept-time';
 import { fitsOneShort, thousandth } from './times';
 
-/** Steps that are kept each way. */
+/** How many steps are kept for undo, and how many for redo. */
 const MAX_STEPS = 50;
 
 /** The trim state of a project, which has all the fields of a snapshot. */
@@ -21,7 +21,7 @@ export function trimSnapshot(project: TrimSnapshot): TrimSnapshot {
   };
 }
 
-/** A commentary that was written by rule is left out: it is written anew. */
+/** The texts of a clip as undo keeps them. A commentary that was written by rule is left out: it is written anew. */
 export function clipTexts(clip: EditingFields): ClipTexts {
   const { reinterpretationEdited = false } = clip;
   return structuredClone({
@@ -36,7 +36,7 @@ export function clipTexts(clip: EditingFields): ClipTexts {
   });
 }
 
-/** Nothing when both are the same. */
+/** The texts of `before` that differ in `after`; undefined when none does. */
 export function replacedTexts(before: ClipTexts, after: ClipTexts): Partial<ClipTexts> | undefined {
   const replaced = textsWhere(before, field => JSON.stringify(before[field]) !== JSON.stringify(after[field]));
   return Object.keys(replaced).length ? replaced : undefined;
@@ -56,19 +56,19 @@ export function trimHistory(stored: unknown): TrimHistory {
   };
 }
 
-/** The very same history when nothing changed; otherwise there is nothing left to redo. */
+/** The history with one step more and nothing left to redo; the very same history when nothing changed. */
 export function recordTrim(history: TrimHistory, before: TrimSnapshot, after: TrimSnapshot): TrimHistory {
   if (JSON.stringify(before) === JSON.stringify(after)) return history;
   return { past: [...history.past, trimSnapshot(before)].slice(-MAX_STEPS), future: [] };
 }
 
 export interface TrimStep {
-  /** To be applied. */
+  /** The state that the step leads to, which the caller applies. */
   value: TrimSnapshot;
   history: TrimHistory;
 }
 
-/** Nothing when there is no step to take. */
+/** Takes one step back; undefined when there is none to take. */
 export function undoTrim({ past, future }: TrimHistory, current: TrimSnapshot): TrimStep | undefined {
   const value = past.at(-1);
   return value && { value, history: { past: past.slice(0, -1), future: [current, ...future].slice(0, MAX_STEPS) } };

@@ -5,7 +5,7 @@ import { clamp, LONGEST_SECONDS, SHORTEST_SECONDS, tenth, thousandth } from './t
 // Times are seconds of the source. No function changes what it is given, and no result ends after `duration`: the
 // last tenth of a source that ends between two tenths is a shorter one.
 
-/** "12:03.4". */
+/** Writes seconds as "12:03.4". */
 export function trimTime(seconds: number): string {
   const tenths = Number.isFinite(seconds) ? Math.max(0, Math.round(10 * seconds)) : 0;
   return `${Math.floor(tenths / 600)}:${((tenths % 600) / 10).toFixed(1).padStart(4, '0')}`;
@@ -43,7 +43,7 @@ export function trimViewport(duration: number, center: number, span = 90): TimeS
 }
 
 export interface RestoredRange extends TimeSpan {
-  /** Absent when they are a single segment, from 0 to 60 s or to the end of the source. */
+  /** The kept segments; absent when a single one reaches from 0 to 60 s or to the end of the source. */
   cuts?: KeptSegment[];
 }
 
@@ -135,7 +135,10 @@ function inTenths({ start, end }: TimeSpan, duration: number): TimeSpan {
   return { start: Math.min(duration, tenth(start)), end: Math.min(duration, tenth(end)) };
 }
 
-/** A short from the first minute of a source counts as one of that minute; any other can reach to the end. */
+/**
+ * The latest second that a restored range may reach: the first minute's end for a short from that minute, else the
+ * source's.
+ */
 function spanLimit(duration: number, kept: KeptSegment[], end: number): number {
   const isLong = end > LONGEST_SECONDS || kept.some(segment => segment.end > LONGEST_SECONDS);
   return isLong ? duration : Math.min(duration, LONGEST_SECONDS);

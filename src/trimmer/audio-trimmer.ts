@@ -40,9 +40,9 @@ export type * from './trimmer-options';
 
 /** Puts the trimmer into `host`, in place of what is there. */
 export function mountAudioTrimmer(host: HTMLElement, options: AudioTrimmerOptions): AudioTrimmer {
-  const life = new AbortController();
+  const abort = new AbortController();
   setMarkup(host, widgetView(options));
-  const t = newTrimmer(options, partsOf(host), life.signal);
+  const t = newTrimmer(options, partsOf(host), abort.signal);
   listen(t);
   listenToTrack(t);
   listenToOverview(t);
@@ -55,7 +55,7 @@ export function mountAudioTrimmer(host: HTMLElement, options: AudioTrimmerOption
   t.update();
   showMiddle();
   requestAnimationFrame(() => {
-    if (life.signal.aborted) return;
+    if (abort.signal.aborted) return;
     paintSound(t);
     if (!t.hasPanned) showMiddle();
   });
@@ -63,7 +63,7 @@ export function mountAudioTrimmer(host: HTMLElement, options: AudioTrimmerOption
   return controllerOf(t, () => {
     endEdit(t);
     t.read?.abort();
-    life.abort();
+    abort.abort();
     sizes.disconnect();
   });
 }
@@ -180,7 +180,7 @@ function paintSound(t: Trimmer): void {
   paintPlayhead(t, width);
 }
 
-/** The playhead stands between the marks on the waveform, which are written with it. */
+/** Moves the playhead. It stands between the marks on the waveform, which are written with it. */
 function paintPlayhead(t: Trimmer, width = syncTrackWidth(t)): void {
   if (t.options.transcriptMode) return;
   patchMarkup(t.parts.head, headView(t));

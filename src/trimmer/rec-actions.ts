@@ -26,11 +26,11 @@ import { focusRangeInView, scrollTimeIntoView } from './trimmer-track';
 
 // What the controls of the recommendations do, by their hooks: `recPreview` is `data-rec-preview`.
 
-/** `value`: of the hook. */
+/** What a control does; `value` is that of its hook. */
 export type Action = (t: Trimmer, value: string, control: HTMLElement) => void;
 export type Actions = Record<string, Action>;
 
-/** Hooks name a card, "2", or a line or part of one, "2:5". */
+/** The place that a hook's value names: a card, "2", or a line or part of one, "2:5". */
 function placeOf(t: Trimmer, value: string): Place | undefined {
   const [index = Number.NaN, line = Number.NaN] = value.split(':').map(Number);
   const card = t.recommendations[index];
@@ -44,7 +44,7 @@ const onCard =
     if (place) run(t, place, control);
   };
 
-/** The line before or after a card: "2:next". */
+/** The action of a control for the line before or after a card, whose hook says "2:prev" or "2:next". */
 const onNeighbour =
   (run: (t: Trimmer, place: Place, side: Side) => void): Action =>
   (t, value) => {
@@ -173,7 +173,7 @@ export const recClicks: Actions = {
   },
 };
 
-/** Check boxes, and the custom phrase once it is finished. */
+/** What happens when a check box changes, or the custom phrase is finished. */
 export const recChanges: Actions = {
   recCheck(t, value, control) {
     const index = Number(value);
@@ -209,7 +209,7 @@ export const recChanges: Actions = {
   recMusicCustom: (t, _, control) => typePhrase(t, textOf(control), { reason: 'phrase' }),
 };
 
-/** While a text is being typed. */
+/** What happens while a text is being typed. */
 export const recInputs: Actions = {
   recHeadlineInput: onCard((t, { card, index }, control) => {
     card.headline = textOf(control);
@@ -244,7 +244,7 @@ function toggleLines(t: Trimmer, { index }: Place): void {
   t.options.onToggleExpandRecommendation?.([...t.expandedRecSet]);
 }
 
-/** A field that the next repaint brings. */
+/** Gives the focus to a field that the next repaint brings. */
 function focusField(t: Trimmer, selector: string): void {
   requestAnimationFrame(() => t.parts.panel.querySelector<HTMLElement>(selector)?.focus());
 }
@@ -261,7 +261,9 @@ function tune(t: Trimmer, change: RawMusicSettings, why?: Pick<MusicTuning, 'rea
   t.options.onMusicTuningChange?.({ ...t.music, ...why });
 }
 
-/** Songs carry the phrase in their texts, so their cards take it along letter by letter. */
+/**
+ * Takes the custom phrase as it is typed. Songs carry it in their texts, so their cards take it along letter by letter.
+ */
 function typePhrase(t: Trimmer, customPhrase: string, why: Pick<MusicTuning, 'reason' | 'silent'>): void {
   t.music = { ...t.music, phraseStyle: 'custom', customPhrase };
   const phrase = resolveMusicPhraseMeta(t.music);
@@ -309,7 +311,7 @@ function preview(t: Trimmer, { card, index }: Place): void {
   });
 }
 
-/** A line plays for at least 0.4 s; without an end for 2.5 s. */
+/** When the playing of a line ends: after 0.4 s at least, and after 2.5 s for a line without an end. */
 function lineEnd({ start, end }: TimeSpan): number {
   return end > start ? Math.max(start + 0.4, end) : start + 2.5;
 }

@@ -57,7 +57,7 @@ function deriveLines(source: CardSource, card: Recommendation): RecommendationCu
   return standInLines(source, card, kind);
 }
 
-/** A single line of speech becomes several when it holds several phrases. */
+/** The lines that a card's single line of speech gives: several when it holds several phrases. */
 function spreadLine(line: RecommendationCue, card: Recommendation, kind: RecommendKind): RecommendationCue[] {
   const text = line.text.trim();
   const pieces = text
@@ -127,7 +127,7 @@ export interface AdjacentCue {
   cue: SubtitleCue;
   /** The offer is what the card cuts off of its own first or last line. */
   partial: boolean;
-  /** The seconds that adding it would bring in. */
+  /** Where the time begins that adding the line would bring in. */
   start: number;
   end: number;
 }

@@ -2,6 +2,7 @@ import type { KeptSegment, TimeSpan } from '../model/ranges';
 import type { Recommendation, RecommendationCue } from '../model/recommendation';
 import { cueSummary } from '../recommend/recommendation-data';
 import { keptSeconds, keptSpan, linesHeard, totalSeconds } from '../timeline/kept-time';
+import { normalizeBoundedCuts } from '../timeline/tidy-cuts';
 import { clamp, tenth, tenthAbove, tenthBelow } from '../timeline/times';
 import { cutOutTrimRange, removedTrimRanges, restoreCutOutRange, trimTime } from '../timeline/trim-range';
 import {
@@ -15,7 +16,7 @@ import {
 } from './rec-cards';
 import { commit, edit, stopPreview } from './trimmer-edits';
 import type { RecCueUpdate } from './trimmer-options';
-import { currentCuts, isRecMatch, normalizeBoundedCuts, oneDecimal, type Side, type Trimmer } from './trimmer-state';
+import { currentCuts, isRecMatch, oneDecimal, type Side, type Trimmer } from './trimmer-state';
 import { focusRangeInView } from './trimmer-track';
 
 // What the creator does to the lines of a card, and to the sound that goes with them.
@@ -24,7 +25,7 @@ import { focusRangeInView } from './trimmer-track';
 export interface Place {
   card: Recommendation;
   index: number;
-  /** Of the line or part; NaN where there is none. */
+  /** The number of the line or part; NaN where there is none. */
   line: number;
 }
 
@@ -39,7 +40,9 @@ function reportLines(t: Trimmer, { card, index }: Place, update: Partial<RecCueU
   t.options.onUpdateRecCues?.(index, cues, { _origCues, _cuesEdited, cuts, _cutsCleared, ...update });
 }
 
-/** The card that is worked on is the ticked one, unless several are: else its texts would not be those of the short. */
+/**
+ * Ticks the card that is worked on alone, unless several are ticked: else its texts would not be those of the short.
+ */
 export function tickAlone(t: Trimmer, index: number): void {
   if (t.selectedRecs.size < 2) t.selectedRecs = new Set([index]);
 }
@@ -55,7 +58,7 @@ function setLines(card: Recommendation, lines: RecommendationCue[]): void {
   card.summary = cueSummary(lines);
 }
 
-/** Also in the list that restored parts get their lines from. */
+/** Replaces a line of a card, also in the list that restored parts get their lines from. */
 function replaceLine(card: Recommendation, line: RecommendationCue, next: RecommendationCue[]): void {
   setLines(
     card,
@@ -181,7 +184,9 @@ export function deleteLine(t: Trimmer, place: Place): void {
   );
 }
 
-/** The seconds that were cut out; nothing when the card would be left without any sound. */
+/**
+ * Cuts a span out of a card and answers the seconds that went; nothing when the card would be left without any sound.
+ */
 function cutSound(t: Trimmer, place: Place, sound: TimeSpan): number | undefined {
   const { card } = place;
   const result = cutOutOrNothing(sound, t.options.duration, baseSegments(t, card));
@@ -264,7 +269,7 @@ export function extendCard(t: Trimmer, place: Place, side: Side): void {
   );
 }
 
-/** A card that is worked on alone becomes the selected one. */
+/** Makes the card that is worked on the selected one, unless several are selected. */
 function selectCard(t: Trimmer, index: number): void {
   if (t.selectedRecs.has(index) || t.selectedRecs.size > 1) return;
   t.selectedRecs = new Set([index]);
@@ -312,7 +317,7 @@ function addNeighbour(
   focusRangeInView(t, fitted, time);
 }
 
-/** From the edge of the card to the far end of the line, in whole tenths. */
+/** The span that an added line brings: from the edge of the card to the far end of the line, in whole tenths. */
 function addedSpan({ start, end }: TimeSpan, offer: TimeSpan, side: Side, duration: number): TimeSpan {
   return side === 'next'
     ? { start: end, end: Math.min(duration, tenthAbove(Math.max(offer.end, end + 0.1))) }
@@ -326,7 +331,7 @@ function widenCard(card: Recommendation, span: TimeSpan, side: Side, isFitted: b
   card.duration = tenth(card.end - card.start);
 }
 
-/** Several lines that are added one after the other play from the first of them. */
+/** Where playing begins after a line was added; several added one after the other play from the first of them. */
 function playFrom(t: Trimmer, index: number, side: Side, span: TimeSpan, added: number): number {
   const before = t.extendPlayFrom;
   const isRun = side === 'next' && before?.rIdx === index && before.dir === 'next' && before.time < span.end - 0.08;

@@ -118,7 +118,7 @@ function tuningView({ music }: Trimmer, shortLabel: string): Markup {
   </div>`;
 }
 
-/** Its marks change while the range is dragged, its content doesn't. */
+/** The empty frame of a card: its marks change while the range is dragged, its content doesn't. */
 function cardFrame(t: Trimmer, card: Recommendation, index: number): Markup {
   const marks = [
     isRecMatch(t, card) && 'active',

@@ -4,7 +4,7 @@ import type { Trimmer } from './trimmer-state';
 
 // What every change of the range and every move of the playhead goes through.
 
-/** `cuts`: absent keeps the kept segments, null clears them. */
+/** Sets the range and the playhead, and tells the caller. Without `cuts` the kept segments stay; null clears them. */
 export function commit(t: Trimmer, range: TimeSpan, seekTime: number, cuts?: KeptSegment[] | null): void {
   t.range = { start: range.start, end: range.end };
   if (cuts !== undefined) t.cuts = structuredClone(cuts ?? undefined);
@@ -20,7 +20,7 @@ export function seek(t: Trimmer, time: number): void {
   t.update();
 }
 
-/** A change that one step of undo takes back. */
+/** Makes a change that one step of undo takes back. */
 export function edit(t: Trimmer, change: () => void): void {
   beginEdit(t);
   try {

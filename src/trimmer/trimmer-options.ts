@@ -29,11 +29,11 @@ export type GenerateOptions =
 
 /** What goes with the changed lines of a card. */
 export interface RecCueUpdate extends Pick<Recommendation, '_origCues' | 'cuts' | '_cutsCleared'> {
-  /** False when only the time of a line was pressed. */
+  /** The lines were changed; false when only the time of one was pressed. */
   _cuesEdited: boolean;
   /** The card is to become the range of the short. */
   activate?: boolean;
-  /** When a line was added at an edge: the card's span before the first of them, and its span now. */
+  /** Where the card began before the first line was added at an edge; `recStart` is where it begins now. */
   _baseStart?: number;
   _baseEnd?: number;
   recStart?: number;
@@ -52,29 +52,32 @@ export type RecCopyPatch =
   | { action: 'recommend-headline' | 'rerecommend-headline' | 'recommend-note' | 'rerecommend-note' | 'jump-caption' };
 
 export interface MusicTuning extends MusicClimaxConfig {
-  /** Absent when a length changed: then the source is analysed anew. */
+  /** How the phrase changed; absent when a length did, and then the source is analysed anew. */
   reason?: 'phrase' | 'phrase-input';
-  /** While it is being typed. */
+  /** The phrase is still being typed. */
   silent?: boolean;
 }
 
 /** A line that is to play alone. */
 export interface CueLine extends TimeSpan {
-  /** "rec:card:line", or "adj:card:prev" and "adj:card:next" for the line before and after a card. */
+  /** Names the line: "rec:card:line", or "adj:card:prev" and "adj:card:next" for the one before and after a card. */
   key: string;
   text: string;
-  /** Card. */
+  /** The place of the card. */
   rIdx: number;
-  /** Line; absent for a neighbouring one. */
+  /** The place of the line in its card; absent for a neighbouring one. */
   cIdx?: number;
 }
 
 export interface RangeCallbacks {
-  /** After every change of the range. `cuts`: absent when they stay as they are, null when they are cleared. */
+  /**
+   * Is called after every change of the range. `cuts` are absent when they stay as they are, null when they are
+   * cleared.
+   */
   onChange(range: TimeSpan, seekTime: number, cuts?: KeptSegment[] | null): void;
   onSeek(time: number): void;
   onPlay(): void;
-  /** Around each step of undo; `destroy` ends a step that is still open. */
+  /** A step of undo begins. `onEditEnd` ends it, and is also called when `destroy` finds one open. */
   onEditStart?(): void;
   onEditEnd?(): void;
   onUndo?(): void;
@@ -84,22 +87,25 @@ export interface RangeCallbacks {
   onWaveformReady?(peaks: Float32Array, view: TimeSpan): void;
   onPlaybackScopeChange?(scope: PlaybackScope): void;
 
-  /** Collected ranges, by their place in `selections`. */
+  /** The creator has chosen the collected range at this place in `selections`. */
   onSelectSelection?(index: number): void;
   onAddSelection?(): void;
   onRemoveSelection?(index: number): void;
   onRestoreSelection?(): void;
   onPreviewAll?(): void;
   onStopPreview?(): void;
-  /** Without it there are no buttons for it. */
+  /** Makes shorts of the collected ranges; without this callback there are no buttons for that. */
   onGenerateSelections?(mode: 'combine' | 'each'): void;
 }
 
-/** `index` is the place of a card, `checked` lists the ticked cards in ascending order. */
+/**
+ * What the creator does with the cards. `index` is the place of a card, `checked` lists the ticked ones in ascending
+ * order.
+ */
 export interface RecommendationCallbacks {
   onToggleRecommendation?(index: number, ticked: boolean, checked: number[]): void;
   onSelectAllRecommendations?(all: boolean, checked: number[]): void;
-  /** Cards whose lines are open. */
+  /** The lines of a card were opened or shut; `expanded` lists the cards whose lines are open. */
   onToggleExpandRecommendation?(expanded: number[]): void;
   onPreviewRecommendation?(index: number, card: Recommendation, checked: number[]): void;
   onPlayFrom?(index: number, card: Recommendation, time: number): void;
@@ -110,14 +116,17 @@ export interface RecommendationCallbacks {
   onToggleHideSubtitles?(hidden: boolean, index: number): void;
   onRecommendCombinedHeadline?(checked: number[], options: { rerecommend: boolean; perSegment: boolean }): void;
   onRecommendCombinedCommentary?(checked: number[], options: { rerecommend: true }): void;
-  /** Nothing checked: a short of the current range. */
+  /** Makes shorts of the ticked cards; when none is, a short of the current range. */
   onGenerateRecommended?(checked: number[], options: GenerateOptions): void;
   onRecommendationCountChange?(count: number): void;
   onRecommendationKindChange?(kind: RecommendKind): void;
   onMusicTuningChange?(tuning: MusicTuning): void;
   onDismissMusicSuggestion?(): void;
   onSegmentLevelChange?(changes: Partial<CombineChoices>): void;
-  /** With a pick, the headline or the commentary of that card becomes the one for all. */
+  /**
+   * The creator has chosen between shared and separate texts. With a pick, the headline or the commentary of that card
+   * becomes the one for all.
+   */
   onSegmentCopyModeChange?(mode: SegmentCopyMode, pick?: { pickKind: 'headline' | 'note'; pickIndex: number }): void;
 }
 
@@ -126,20 +135,20 @@ export interface AudioTrimmerOptions
     RecommendationCallbacks,
     StoredMusicSettings,
     Partial<CombineChoices> {
-  /** Seconds of the source. */
+  /** The length of the source in seconds. */
   duration: number;
   start: number;
   end: number;
   cuts?: KeptSegment[];
-  /** `start` when absent. */
+  /** Where the playhead stands; at `start` when absent. */
   currentTime?: number;
-  /** The `getView` of the widget that stood here before; absent: 90 s around the range. */
+  /** The stretch in sight at first: the `getView` of the widget that stood here before, else 90 s around the range. */
   initialView?: TimeSpan;
   canUndo?: boolean;
   canRedo?: boolean;
 
-  /** The collected ranges, and the one that the current range edits (−1). */
   selections?: ClipRange[];
+  /** The place of the collected range that the current range edits; −1 for none. */
   activeSelection?: number;
   /** There is no current range. */
   emptySelection?: boolean;
@@ -147,24 +156,24 @@ export interface AudioTrimmerOptions
   /** The host makes one short at a time: several segments are only offered joined. */
   oneShortOnly?: boolean;
 
-  /** Of the whole source. */
+  /** The lines of the whole source. */
   cues?: SubtitleCue[];
   recommendations?: Recommendation[];
   /** Ticked cards; the first five count. */
   selectedRecommendations?: number[];
   expandedRecommendations?: number[];
   recommendStatus?: string;
-  /** 1 to 5; 3 when absent. */
+  /** How many cards are wanted, 1 to 5; 3 when absent. */
   recommendCount?: number;
   recommendKind?: RecommendKind;
-  /** Offers to look for a song. */
+  /** What speaks for the source being a song; when that is likely, the panel offers to look for one. */
   musicSuggestion?: MusicSignals;
   playbackScope?: PlaybackScope;
   hideSubtitles?: boolean;
   segmentCopyMode?: SegmentCopyMode;
   /** The place of the waveform belongs to the caller's list of subtitles. */
   transcriptMode?: boolean;
-  /** Shown, but nothing can be changed. */
+  /** The trimmer is shown, but nothing can be changed. */
   disabled?: boolean;
   /** The largest magnitude in each of the bins. */
   readWaveform(view: TimeSpan, options: { bins: number; signal: AbortSignal }): Promise<Float32Array>;
@@ -174,7 +183,7 @@ export interface AudioTrimmerOptions
 export interface NewRecommendationOptions extends StoredMusicSettings {
   count?: number;
   kind?: RecommendKind;
-  /** null takes the offer away. */
+  /** What speaks for the source being a song; null takes the offer to look for one away. */
   musicSuggestion?: MusicSignals | null;
   segmentCopyMode?: SegmentCopyMode;
 }
@@ -191,24 +200,27 @@ export interface AudioTrimmer {
   getView(): TimeSpan;
   showFullWave(): void;
   setCues(cues: SubtitleCue[]): void;
-  /** Without `checked` the ticks stay. */
+  /** Replaces the cards. Without `checked` the ticks stay. */
   setRecommendations(
     cards: Recommendation[],
     checked?: number[],
     status?: string,
     options?: NewRecommendationOptions,
   ): void;
-  /** Numbers change with every analysis: a caller that waited first makes sure that the card still has the same span. */
+  /**
+   * Changes the texts of a card. Numbers change with every analysis: a caller that waited first makes sure that the
+   * card still has the same span.
+   */
   updateRecommendationCopy(index: number, patch: Partial<Recommendation>): void;
   setSegmentCopyMode(mode: SegmentCopyMode): void;
-  /** `cuts`: absent keeps them, null clears them. */
+  /** Sets the range. Without `cuts` the kept segments stay; null clears them. */
   setRange(start: number, end: number, cuts?: KeptSegment[] | null): void;
   setSelections(selections: ClipRange[], activeIndex: number): void;
   setPreviewState(state: PreviewState): void;
-  /** The `key` of the line that plays alone; nothing when none does. */
+  /** Marks the line that plays alone by its `key`; none without one. */
   setPlayingCueKey(key?: string): void;
   setHistoryState(canUndo: boolean, canRedo: boolean): void;
-  /** `follow`: keep it in sight. */
+  /** Moves the playhead; with `follow` it is kept in sight. */
   setPlayhead(time: number, options?: { follow?: boolean }): void;
   destroy(): void;
 }

@@ -28,7 +28,10 @@ type Edge = keyof TimeSpan;
 const lengthOf = ({ start, end }: TimeSpan) => end - start;
 const middleOf = ({ start, end }: TimeSpan) => (start + end) / 2;
 
-/** The playhead goes along: to the new start, or to where the last tenth before the end can be heard. */
+/**
+ * Moves an edge of the range. The playhead goes to the new start, or to where the last tenth before the end can be
+ * heard.
+ */
 function commitEdge(t: Trimmer, edge: Edge, value: number, from = t.range): void {
   const range = trimEdge(from, edge, value, t.options.duration);
   commit(t, range, edge === 'start' ? range.start : Math.max(range.start, range.end - 0.1));
@@ -39,7 +42,7 @@ function commitMove(t: Trimmer, start: number, from = t.range): void {
   commit(t, range, range.start);
 }
 
-/** A finger rarely hits an edge exactly: the edge moves by as much as the finger does. */
+/** Drags an edge by as much as the finger moves: a finger rarely hits it exactly. */
 function edgeGesture(t: Trimmer, edge: Edge, pressed: number): Gesture {
   const { range } = t;
   const offset = timeAt(t, pressed) - range[edge];
@@ -79,7 +82,7 @@ function scrubGesture(t: Trimmer, pressed: number): Gesture {
   return { move: x => seek(t, timeAt(t, x)), end: () => undefined };
 }
 
-/** A longer track moves on while something is held near the edge of what is in sight. */
+/** Scrolls a longer track on while something is held near the edge of what is in sight. */
 function scrollAtEdge(t: Trimmer, x: number): void {
   const { area } = t.parts;
   const { left, right, width } = area.getBoundingClientRect();
@@ -100,7 +103,10 @@ function gestureFor(t: Trimmer, event: PointerEvent): Gesture {
   return canPan && !hit(event, '[data-trim-playhead]') ? panGesture(t, x) : scrubGesture(t, x);
 }
 
-/** One finger moves what it holds; a second one takes over and zooms, unless the first holds an edge. */
+/**
+ * Listens to the fingers on the track. One moves what it holds; a second takes over and zooms, unless the first holds
+ * an edge.
+ */
 export function listenToTrack(t: Trimmer): void {
   const { signal, options } = t;
   const { track } = t.parts;
@@ -160,7 +166,7 @@ function pressKey(t: Trimmer, event: KeyboardEvent): void {
   else seek(t, target);
 }
 
-/** A typed time. */
+/** Moves an edge to the time that was typed into its field. */
 export function typeTime(t: Trimmer, edge: string, field: HTMLInputElement): void {
   const time = parseTrimTime(field.value);
   if (Number.isNaN(time)) {

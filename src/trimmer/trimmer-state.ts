@@ -21,7 +21,7 @@ export interface Sound {
 export interface TrimmerParts {
   root: HTMLElement;
   head: HTMLElement;
-  /** Scrolls sideways when the track is wider. */
+  /** The element around the track; it scrolls sideways when the track is wider. */
   area: HTMLElement;
   track: HTMLElement;
   wave: HTMLCanvasElement;
@@ -43,7 +43,7 @@ export interface TrimmerParts {
 export interface Trimmer {
   readonly options: AudioTrimmerOptions;
   readonly parts: TrimmerParts;
-  /** Ends with the widget. */
+  /** Aborts when the widget is destroyed. */
   readonly signal: AbortSignal;
   /** Repaints everything. To be called after each change. */
   update(): void;
@@ -52,7 +52,7 @@ export interface Trimmer {
   /** Kept segments as the caller knows them. While the range is being moved they can reach beyond it: see `currentCuts`. */
   cuts: KeptSegment[] | undefined;
   playhead: number;
-  /** Between `onEditStart` and `onEditEnd`. */
+  /** A step of undo is open: `onEditStart` was called, `onEditEnd` not yet. */
   isEditing: boolean;
   canUndo: boolean;
   canRedo: boolean;
@@ -65,7 +65,7 @@ export interface Trimmer {
   overviewRequested: boolean;
   /** The read of the view that is under way, or was the last one. */
   read: AbortController | undefined;
-  /** Stands over the waveform. */
+  /** The message that stands over the waveform. */
   soundStatus: string;
 
   selections: ClipRange[];
@@ -135,18 +135,11 @@ export function cardOfClip(cards: readonly Recommendation[], clip: ClipRange): n
 export const activeRec = (t: Trimmer): Recommendation | undefined =>
   t.recommendations[cardOfClip(t.recommendations, currentClip(t))];
 
-/** What is cut out is counted inside these: a card whose start or end was cut off has lost that too. */
+/** The span inside which cut-out time is counted: a card whose start or end was cut off has lost that too. */
 export function cutBounds(t: Trimmer): TimeSpan {
   const card = activeRec(t);
   const { start, end } = card && holdsSpan(card, t.range) ? card : t.range;
   return { start, end };
-}
-
-/** Nothing when the segments are none, or a single one that is the whole span. */
-export function normalizeBoundedCuts(cuts: KeptSegment[] | undefined, bounds?: TimeSpan): KeptSegment[] | undefined {
-  const [only, second] = cuts ?? [];
-  if (!only || (!second && bounds && isSameSpan(only, bounds, 0.08))) return undefined;
-  return cuts;
 }
 
 /** The preview that runs was started from this card. */
@@ -159,5 +152,5 @@ export const selectedIndexes = (t: Trimmer): number[] =>
 
 export const cardLabel = (card: Recommendation, index: number): string => card.label || `추천 ${index + 1}`;
 
-/** "42.2": seconds with one decimal. */
+/** Seconds with one decimal: "42.2". */
 export const oneDecimal = (seconds: number): string => (Math.round(10 * seconds) / 10).toFixed(1);

@@ -8,7 +8,7 @@ import type { Sound, Trimmer } from './trimmer-state';
 
 // The window of time that the track shows: its width, what of it is in sight, how it moves, and its sound.
 
-/** The area keeps so many pixels free beside the track, for a handle at its very edge. */
+/** Pixels that the area keeps free beside the track, for a handle at its very edge. */
 const AREA_PADDING = 20;
 const OVERVIEW_BINS = 240;
 const READING = '실제 음성 파형을 읽는 중…';
@@ -67,7 +67,7 @@ export function scrollTimeIntoView(t: Trimmer, time: number): void {
   area.scrollLeft = clamp(x - (area.clientWidth - AREA_PADDING) / 2, 0, range);
 }
 
-/** The new window around `centre`; its sound is read at once. */
+/** Moves the view to lie around `centre`, and reads its sound at once. */
 export function setView(t: Trimmer, centre: number, span = spanOf(t.view)): void {
   const { duration } = t.options;
   t.view = trimViewport(duration, centre, clamp(span, Math.min(duration, 5), Math.max(300, duration)));
@@ -107,7 +107,7 @@ export function panToTime(t: Trimmer, target: number, { deferLoad = false } = {}
 
 /** What a pointer does between press and release; `x` in pixels of the page. */
 export interface Gesture {
-  /** A second finger is an accident and doesn't end it. */
+  /** The gesture takes a second finger for an accident, and goes on. */
   isFirm?: boolean;
   move(x: number): void;
   end(x: number, isCancelled: boolean): void;
@@ -141,7 +141,7 @@ export function panGesture(t: Trimmer, pressed: number): Gesture {
   };
 }
 
-/** Two fingers: the sound that lay under them stays under them. */
+/** Zooms with two fingers: the sound that lay under them stays under them. */
 export function pinchGesture(t: Trimmer, first: number, second: number) {
   const visible = visibleTimeBounds(t);
   const distance = Math.max(20, Math.abs(second - first));
@@ -193,7 +193,7 @@ export async function load(t: Trimmer): Promise<void> {
   }
 }
 
-/** Once for each widget; a source that fails here only lacks its overview. */
+/** Reads the waveform of the whole source, once for each widget; a source that fails here only lacks its overview. */
 async function loadOverview(t: Trimmer): Promise<void> {
   t.overviewRequested = true;
   const view = { start: 0, end: t.options.duration };

@@ -25,8 +25,9 @@ import { percentAt, visibleTimeBounds } from './trimmer-track';
 const MARK_COLOURS = ['#b8f17f', '#7fd9ee', '#ffbd7d', '#c6a5ff', '#f294ba'];
 const markColour = (index: number) => `--mark:${MARK_COLOURS[index % MARK_COLOURS.length]}`;
 
-/** Layout pixels: a waveform that is pleasant to hold, and the least for each lane of ranges. */
+/** The height of a waveform that is pleasant to hold, in layout pixels. */
 const TRACK_HEIGHT = 84;
+/** The least height of a lane of ranges, in layout pixels. */
 const LANE_HEIGHT = 34;
 
 /** The places that the render pass fills; the caller may put its list of subtitles before the time fields. */
@@ -169,7 +170,7 @@ function handleView(t: Trimmer, edge: keyof TimeSpan, row: string): Markup | fal
     aria-label="${edge === 'start' ? '자르기 시작 위치' : '자르기 끝 위치'}" style="--at:${percentAt(t.view, time)}%;${row}" ${values}></div>`;
 }
 
-/** `width`: layout pixels of the track. */
+/** The times along a track that is `width` layout pixels wide. */
 export function rulerView({ view }: Trimmer, width: number): Markup {
   const count = Math.max(5, Math.min(13, Math.round(width / 180) + 1));
   const times = Array.from({ length: count }, (_, i) => view.start + (i / (count - 1)) * (view.end - view.start));

@@ -7,15 +7,16 @@ const REMOVED = 'rgba(255,112,96,.28)';
 const RECOMMENDED = '#ffb54c';
 const OTHER = '#6d8067';
 
-/** Layout pixels from one bar to the next, and the width of one. */
+/** Layout pixels from one bar to the next. */
 const PITCH = 3;
+/** The width of a bar in layout pixels. */
 const BAR = 2;
 
 interface Wave {
   /** What is known of the sound; the last one that knows a moment is drawn there. */
   sounds: readonly (Sound | undefined)[];
   view: TimeSpan;
-  /** From the least to the most important. */
+  /** The colours of the bars and where each applies, from the least to the most important. */
   colours: readonly { colour: string; spans: readonly TimeSpan[] }[];
   centreLine: string;
   /** Layout pixels above and below the loudest bar together. */
@@ -95,11 +96,11 @@ function paintColours(surface: CanvasRenderingContext2D, colours: Wave['colours'
 
 interface Bar {
   time: number;
-  /** Share of the loudest one. */
+  /** The bar's loudness, as a share of the loudest one's. */
   loudness: number;
 }
 
-/** The bars are a stencil: the colours stay only where they stand. */
+/** Uses the bars as a stencil: the colours stay only where they stand. */
 function keepBars(
   surface: CanvasRenderingContext2D,
   bars: Bar[],

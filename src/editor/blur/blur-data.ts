@@ -12,7 +12,7 @@ import { commonPart, type PicturePart, partInWindow } from './blur-geometry';
 export interface ListedBlur {
   box: BlurBox;
   id: string;
-  /** "블러 1" */
+  /** The name under which the box is listed: "블러 1". */
   name: string;
 }
 
@@ -27,7 +27,7 @@ export function setBlurBoxes(p: Project, boxes: BlurBox[]): void {
   p.blurBoxes = boxes.length ? boxes : undefined;
 }
 
-/** The last one when none was chosen, or when the chosen one is gone. */
+/** The selected box; the last one when none was chosen, or when the chosen one is gone. */
 export const selectedBlur = (editor: EditorState): ListedBlur | undefined =>
   findBlur(editor, editor.selectedBlurId) ?? listedBlurs(editor.p).at(-1);
 

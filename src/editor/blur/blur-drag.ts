@@ -1,10 +1,11 @@
+import type { BlurGrip } from '../../model/blur-box';
 import type { EditorState } from '../core/state';
 import { findBlur, partInFile, pictureOnStage } from './blur-data';
-import { type BlurGrip, dragged } from './blur-geometry';
+import { dragged } from './blur-geometry';
 import { paintBox } from './blur-overlay';
 
-/** Moving and sizing boxes on the stage, with one finger. */
-export function hearBlurDrags(editor: EditorState): void {
+/** Lets the creator move and size boxes on the stage, with one finger. */
+export function listenToBlurDrags(editor: EditorState): void {
   const { on, blurLayer } = editor;
   on(blurLayer, 'pointerdown', event => begin(editor, event));
   on(blurLayer, 'pointermove', event => drag(editor, event));

@@ -1,13 +1,8 @@
-import type { PictureArea } from '../../model/blur-box';
+import type { BlurGrip, PictureArea, Size } from '../../model/blur-box';
 import type { Project } from '../../model/project';
 import { clamp, thousandth } from '../../timeline/times';
 
 // Where blur boxes may lie and how they are moved and sized. Everything is a fraction of the whole source picture.
-
-export interface Size {
-  width: number;
-  height: number;
-}
 
 interface Reach {
   min: number;
@@ -39,7 +34,7 @@ export function commonPart(one: PicturePart, other: PicturePart): PicturePart {
   return { x: common(one.x, other.x), y: common(one.y, other.y) };
 }
 
-/** More of the box than a hair lies in the part. */
+/** Whether more of the box than a hair lies in the part. */
 export function reachesInto({ x, y, w, h }: PictureArea, part: PicturePart): boolean {
   const reaches = (start: number, length: number, { min, max }: Reach) =>
     start + length > min + 0.01 && start < max - 0.01;
@@ -56,7 +51,7 @@ const PLACES: readonly PictureArea[] = [
   { x: 0.6, y: 0.08, w: 0.32, h: 0.15 },
 ];
 
-/** `count`: boxes that are there already. */
+/** The place for a new box, when `count` boxes are there already. */
 export function placeForNew(count: number, part: PicturePart): PictureArea {
   const place = PLACES[count % PLACES.length] ?? { x: 0, y: 0, w: 1, h: 1 };
   const across = lengthOf(part.x, 0.16);
@@ -71,7 +66,7 @@ export function placeForNew(count: number, part: PicturePart): PictureArea {
   });
 }
 
-/** Where titles are burned in most often. */
+/** A box at the top of the part, where titles are burned in most often. */
 export function placeAtTop({ x, y }: PicturePart): PictureArea {
   const across = lengthOf(x, 0.2);
   const down = lengthOf(y, 0.2);
@@ -103,9 +98,6 @@ const rounded = ({ x, y, w, h }: PictureArea): PictureArea => ({
 
 // Moving and sizing. Both axes follow the same rules.
 
-/** By its body, or by an edge or corner that is named after its direction. */
-export type BlurGrip = 'move' | 'n' | 's' | 'w' | 'e' | 'se';
-
 interface Span {
   start: number;
   length: number;
@@ -118,7 +110,7 @@ const body: Pull = ({ start, length }, by, { min, max }) => ({
   length,
 });
 
-/** The far edge stays where it is. */
+/** Pulls the left or upper edge; the far one stays where it is. */
 const nearEdge: Pull = ({ start, length }, by, { min }, least) => {
   const far = start + length;
   const near = thousandth(clamp(start + by, min, far - least));
@@ -148,7 +140,10 @@ const PULLS: Record<BlurGrip, { across?: Pull; down?: Pull }> = {
 const LEAST_WIDTH = 0.025;
 const LEAST_HEIGHT = 0.02;
 
-/** `from`: the box as it was when the finger came down; `x` and `y`: how far the finger has gone since. */
+/**
+ * Where a dragged box is now. `from` is the box as it was when the finger came down; `x` and `y` say how far the finger
+ * has gone since.
+ */
 export function dragged(
   from: PictureArea,
   grip: BlurGrip,
@@ -166,7 +161,7 @@ const STEPS: Record<string, Parameters<typeof pulled>[2] | undefined> = {
   'h+': { down: bothEdges, y: 0.02 },
 };
 
-/** A little wider ("w+"), narrower ("w-"), higher ("h+") or lower ("h-") about its middle. */
+/** The box a little wider ("w+"), narrower ("w-"), higher ("h+") or lower ("h-") about its middle. */
 export function resized(area: PictureArea, step: string, part: PicturePart): PictureArea {
   return pulled(area, part, STEPS[step] ?? {});
 }

@@ -1,11 +1,11 @@
-import type { PictureArea } from '../../model/blur-box';
+import type { BlurGrip, PictureArea } from '../../model/blur-box';
 import { isBlurBoxActive, renderBlurBoxPreviewCanvas } from '../../render/picture/blur-boxes';
 import { html, type Markup } from '../../shared/html';
 import { patchMarkup } from '../../shared/patch';
 import { shownProject, stageTime } from '../core/stage-data';
 import type { EditorState } from '../core/state';
 import { type ListedBlur, listedBlurs, partInFile, partInSight, pictureOnStage, setBlurBoxes } from './blur-data';
-import { type BlurGrip, reachesInto } from './blur-geometry';
+import { reachesInto } from './blur-geometry';
 import { blurTimeLabel } from './blur-times';
 import './blur.css';
 
@@ -13,7 +13,7 @@ interface ShownBlur extends ListedBlur {
   isInSight: boolean;
 }
 
-/** The boxes that apply now, over the picture as the file will have them, and the controls of one of them. */
+/** Paints the boxes that apply now, over the picture as the file will have them, and the controls of one of them. */
 export function renderBlurBoxes(editor: EditorState): void {
   paintButtons(editor);
   dropUnseen(editor);
@@ -55,7 +55,7 @@ function markedBlur(blurs: ShownBlur[], selectedId: string | undefined): ShownBl
   return blurs.findLast(({ isInSight }) => isInSight) ?? selected ?? blurs.at(-1);
 }
 
-/** What was found under a smaller picture covers nothing once it lies outside of the frame. */
+/** Drops the automatic boxes that lie outside the frame: found under a smaller picture, they cover nothing now. */
 function dropUnseen(editor: EditorState): void {
   const { p, video } = editor;
   if (!video?.videoWidth || !p.blurBoxes) return;
@@ -125,11 +125,11 @@ function dockMarkup({ id, name, isInSight }: ShownBlur): Markup {
     <button type="button" data-edit="save-collapse-blur" title="블러 저장하고 테두리 숨기기">✓저장·접기</button>`;
 }
 
-function paintButtons({ q, p }: EditorState): void {
+function paintButtons({ find, p }: EditorState): void {
   const count = p.blurBoxes?.length ?? 0;
   const isAutomatic = p.blurBoxes?.some(({ auto }) => auto) ?? false;
   const show = (word: string, isOn: boolean, text: string) => {
-    const button = q(`.stage-buttons [data-edit="${word}"]`);
+    const button = find(`.stage-buttons [data-edit="${word}"]`);
     if (!button) return;
     button.classList.toggle('is-active', isOn);
     if (button.textContent !== text) button.textContent = text;

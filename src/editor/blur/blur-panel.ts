@@ -9,13 +9,13 @@ import { type Bound, blurTimeLabel, timeText } from './blur-times';
 
 export const MAX_BLURS = 6;
 
-/** The boxes as a list, with the times at which they apply. */
+/** Paints the boxes as a list, with the times at which they apply. */
 export function renderTrimBlurTool(editor: EditorState): void {
-  const section = editor.q('.trim-blur-tool');
+  const section = editor.find('.trim-blur-tool');
   if (!section) return;
   patchMarkup(section, editor.blurToolCollapsed ? foldedMarkup(editor) : panelMarkup(editor));
   // Its time and its play button are painted with those of the stage.
-  if (editor.q('#trim-blur-now:empty')) editor.updatePlayback();
+  if (editor.find('#trim-blur-now:empty')) editor.updatePlayback();
 }
 
 function foldedMarkup({ p }: EditorState): Markup {
@@ -112,7 +112,7 @@ function toolsMarkup({ duration, p }: EditorState, { id, box }: ListedBlur): Mar
     </div>`;
 }
 
-/** `open`: what an open bound amounts to. */
+/** The field and the steps for one bound of a box. `open` is the second that an open bound amounts to. */
 function boundMarkup(id: string, box: BlurBox, bound: Bound, name: string, open: number, latest: number): Markup {
   const step = (by: 1 | -1, way: string) => html`
     <button type="button" data-blur-target="${id}" data-blur-field-step="${bound}:${by}" aria-label="블러 ${name} 1초 ${way}">${by > 0 ? '+' : '-'}1초</button>`;

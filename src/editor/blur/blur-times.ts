@@ -10,14 +10,17 @@ export interface Moment extends TimeSpan {
   now: number;
 }
 
-/** The bounds of a stretch are rounded away from its middle: not one frame at its edges goes uncovered. */
+/**
+ * The clip and the stage's time in tenths. The bounds are rounded outwards, so that not one frame at the edges goes
+ * uncovered.
+ */
 export function momentIn(clip: TimeSpan, now: number): Moment {
   const start = tenthBelow(clip.start);
   const end = tenthAbove(clip.end);
   return { start, end, middle: tenth((start + end) / 2), now: tenth(now) };
 }
 
-/** For a new box. */
+/** The times of a new box, rounded outwards to tenths and at least 0.2 s apart. A missing one stays open. */
 export function blurSpan(start?: number, end?: number): Partial<TimeSpan> {
   const from = tenthBelow(Math.max(0, start ?? 0));
   return {
@@ -26,7 +29,7 @@ export function blurSpan(start?: number, end?: number): Partial<TimeSpan> {
   };
 }
 
-/** For a field, which an open bound leaves empty. */
+/** A bound as its field shows it; an open one leaves the field empty. */
 export const timeText = (seconds: number | undefined): string => seconds?.toFixed(1) ?? '';
 
 const shown = (seconds = 0) => `${timeText(seconds)}초`;

@@ -3,9 +3,10 @@ import type { BlurBox } from '../../model/blur-box';
 import { composeFrame } from '../../render/frame/layout-renderer';
 import { PATCH_WIDTH } from '../../render/picture/boundary-patch';
 import { recordingSize } from '../../render/recording/recording-recipe';
-import { editorEvents } from '../click-actions';
+import { handleClick } from '../click-actions';
 import type { Editable } from '../core/context';
 import type { EditorState } from '../core/state';
+import { handleChange } from '../input-actions';
 import { stagePlayback } from '../stage/stage-media';
 import { mountStage } from '../stage/stage-mount';
 import { stagePainters } from '../stage/stage-paint';
@@ -23,15 +24,15 @@ afterEach(() => {
 /** An editor with the sample video, which is 16:9, and the list of boxes. */
 async function openStage(project: Partial<Editable> = {}) {
   editor = testEditor(project, { source: '/assets/sample.mp4', ready: false, duration: 0 });
-  Object.assign(editor, stagePlayback(editor), stagePainters(editor), blurTool(editor), editorEvents(editor));
+  Object.assign(editor, stagePlayback(editor), stagePainters(editor), blurTool(editor));
   const list = document.createElement('section');
   list.className = 'trim-blur-tool';
   editor.dialog.append(list);
   editor.dialog.showModal();
   mountStageTools(editor);
   mountStage(editor);
-  editor.on(editor.dialog, 'click', event => void editor.handleEditorClick(event));
-  editor.on(editor.dialog, 'change', event => void editor.handleEditorChange(event));
+  editor.on(editor.dialog, 'click', event => void handleClick(editor, event));
+  editor.on(editor.dialog, 'change', event => void handleChange(editor, event));
   const { video } = editor;
   if (!video) throw new Error('The stage has no player.');
   await expect.poll(() => editor.ready && !video.seeking && video.readyState > 1).toBe(true);
@@ -40,7 +41,7 @@ async function openStage(project: Partial<Editable> = {}) {
 }
 
 const press = (selector: string) => {
-  const button = editor.q(selector);
+  const button = editor.find(selector);
   if (!button) throw new Error(`There is no ${selector}.`);
   button.click();
 };
@@ -121,7 +122,7 @@ test('an automatic box goes when the file no longer shows its place, and never f
   press('[data-edit="expand-blur-tool"], [data-select-blur="own"]');
   press('.video-blur-dock [data-blur-bring-in]');
   expect(editor.p.blurBoxes?.[0]?.y).toBeLessThan(0.8);
-  expect(editor.q('.video-blur-dock [data-blur-bring-in]')).toBeNull();
+  expect(editor.find('.video-blur-dock [data-blur-bring-in]')).toBeNull();
 });
 
 test('boxes are added for a stretch, shown there, and end at six', async () => {
@@ -133,7 +134,7 @@ test('boxes are added for a stretch, shown there, and end at six', async () => {
   for (let count = 0; count < 6; count += 1) press('.stage-buttons [data-edit="add-blur-box"]');
   expect(editor.p.blurBoxes).toHaveLength(6);
   expect(editor.toast).toHaveBeenLastCalledWith('블러 영역은 최대 6개까지 추가할 수 있어요.');
-  expect(editor.q('.stage-buttons [data-edit="add-blur-box"]')?.textContent).toBe('＋ 블러 (6)');
+  expect(editor.find('.stage-buttons [data-edit="add-blur-box"]')?.textContent).toBe('＋ 블러 (6)');
 
   for (let count = 0; count < 6; count += 1) press('.trim-blur-tool [data-remove-blur]');
   expect(editor.p).toMatchObject({ autoBlurDisabled: true, blurBoxes: undefined });
@@ -164,7 +165,7 @@ test('a first touch moves a box, also an automatic one, which is the creator’s
   expect(placeOf(box)).toEqual([0.3, 0.2, 0.2, 0.2]);
   expect(box.auto).toBeUndefined();
   expect(boxElements().map(({ className }) => className.includes('is-selected'))).toEqual([true, false]);
-  touch(editor.q('.is-selected [data-blur-grip="e"]'), -0.1);
+  touch(editor.find('.is-selected [data-blur-grip="e"]'), -0.1);
   expect(placeOf(box)).toEqual([0.3, 0.2, 0.1, 0.2]);
 });
 
@@ -176,14 +177,14 @@ test('automatic blur covers the usual place where it finds nothing new, and is t
   expect(editor.p.blurBoxes).toHaveLength(5);
   expect(new Set(editor.p.blurBoxes?.map(({ id }) => id)).size).toBe(5);
   expect(editor.toast).toHaveBeenLastCalledWith('상단 자막 영역에 자동 블러를 적용했어요.');
-  expect(editor.q(button)?.textContent).toBe('✨ 자동 블러 ON');
+  expect(editor.find(button)?.textContent).toBe('✨ 자동 블러 ON');
   press(button);
   expect(editor.p).toMatchObject({ blurBoxes: own, autoBlurDisabled: true });
 });
 
 test('typed times hold, and the stage follows those that are moved by a second', async () => {
   const video = await openStage({ blurBoxes: [{ id: 'a', x: 0, y: 0, w: 0.5, h: 0.5 }] });
-  const field = editor.q<HTMLInputElement>('[data-blur-range-field="end"]');
+  const field = editor.find<HTMLInputElement>('[data-blur-range-field="end"]');
   if (!field) throw new Error('There is no field.');
   field.focus();
   field.value = '99';
@@ -200,10 +201,10 @@ test('typed times hold, and the stage follows those that are moved by a second',
 test('folding stores the boxes and leaves the picture without marks, also when storing fails', async () => {
   await openStage({ blurBoxes: [{ id: 'a', x: 0, y: 0, w: 0.5, h: 0.5 }] });
   vi.mocked(editor.persist).mockRejectedValueOnce(new Error('가득 찼어요.'));
-  const event = { target: editor.q('.video-blur-dock [data-edit="save-collapse-blur"]') } as unknown as Event;
-  await expect(editor.handleEditorClick(event)).rejects.toThrow('가득');
+  const event = { target: editor.find('.video-blur-dock [data-edit="save-collapse-blur"]') } as unknown as Event;
+  await expect(handleClick(editor, event)).rejects.toThrow('가득');
   expect(editor.toast).not.toHaveBeenCalled();
   expect(boxElements()[0]?.className).toContain('is-clean');
   expect(editor.blurDock.hidden).toBe(true);
-  expect(editor.q('.trim-blur-tool')?.textContent).toContain('블러1(전체 구간)');
+  expect(editor.find('.trim-blur-tool')?.textContent).toContain('블러1(전체 구간)');
 });

@@ -95,7 +95,7 @@ function toggleAutomatic(editor: EditorState): void {
   editor.toast('자동 블러를 껐어요.');
 }
 
-/** Over the texts in the current frame; where none are found, over the place where they are most often. */
+/** Lays boxes over the texts in the current frame; where none are found, over the place where they are most often. */
 function findBoxes(editor: EditorState, own: BlurBox[]): void {
   const { p, video } = editor;
   if (!video?.videoWidth) return;
@@ -132,7 +132,7 @@ function select(editor: EditorState, id: string): void {
 
 type BoxEdit = (editor: EditorState, box: BlurBox, value: string) => string | undefined;
 
-/** `change` answers what to tell. A box that the creator has changed is no longer an automatic one. */
+/** Changes one box; `change` answers what to tell. A box that the creator has changed is no longer an automatic one. */
 function edit(editor: EditorState, id: string | undefined, value: string, change: BoxEdit): void {
   const blur = findBlur(editor, id);
   if (!blur) return;
@@ -158,7 +158,7 @@ const setTimes: BoxEdit = (editor, box, mode) => {
 
 const latestBound = ({ duration, p }: EditorState) => Math.max(1, duration || p.end || 10);
 
-/** The stage follows, so that the creator sees where the bound has come to lie. */
+/** Moves one bound by a step. The stage follows, so that the creator sees where the bound has come to lie. */
 const stepBound: BoxEdit = (editor, box, step) => {
   const [bound, by] = step.split(':');
   const latest = latestBound(editor);

@@ -1,10 +1,11 @@
 import type { Recommendation } from '../../model/recommendation';
 import type { SubtitleCue } from '../../model/transcript';
 import { isHeard, keptSegments, linesHeard } from '../../timeline/kept-time';
+import { sanitizeProjectCuts } from '../../timeline/tidy-cuts';
 import type { EditorState } from '../core/state';
 import { cardClip, takeCommentary, takeHeadline } from './card-clip';
 import { setCardLines, setSubtitles } from './clip-edits';
-import { recTranscriptCues, sanitizeProjectCuts } from './cue-data';
+import { recTranscriptCues } from './cue-data';
 
 /** Between a card and the clip: a chosen card becomes the clip, and corrected subtitles go back into their card. */
 export function cardToClip(editor: EditorState): Pick<EditorState, 'applyCard' | 'keepCuesInCard'> {
@@ -23,7 +24,10 @@ export function cardToClip(editor: EditorState): Pick<EditorState, 'applyCard' |
   };
 }
 
-/** A card of which no speech is known leaves the clip the subtitles it has, unless the creator has emptied it. */
+/**
+ * Makes the card's lines the subtitles. A card of which no speech is known leaves the clip those it has, unless the
+ * creator has emptied it.
+ */
 function takeCues({ p, editorTranscript, waveRecKind }: EditorState, card: Recommendation): void {
   const lines = recTranscriptCues(editorTranscript, card, waveRecKind);
   if (!lines.length && !card._cuesEdited) return;
@@ -31,7 +35,7 @@ function takeCues({ p, editorTranscript, waveRecKind }: EditorState, card: Recom
   if (card._cuesEdited) p._subtitlesUserEdited = true;
 }
 
-/** The lines that the clip doesn't play stay as the card has them. */
+/** Copies the clip's subtitles into its card. The lines that the clip doesn't play stay as the card has them. */
 function keepCues({ p, editorTranscript, waveRecKind, waveRecommendations, activeRecIndex }: EditorState): void {
   const card = waveRecommendations[activeRecIndex()];
   if (!card || !p.subtitleCues) return;

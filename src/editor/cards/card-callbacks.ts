@@ -7,22 +7,18 @@ import { manualClipSelection } from '../../timeline/manual-clips';
 import { previewSteps } from '../../timeline/range-list';
 import { clamp, isSameSpan, tenth } from '../../timeline/times';
 import type { RecCopyPatch, RecCueUpdate, RecommendationCallbacks } from '../../trimmer/audio-trimmer';
+import { fillIn, isPlannedClip } from '../core/looking';
 import type { EditorState } from '../core/state';
+import { trimStep } from '../core/trim-step';
 import { cardClip, takeCommentary, takeHeadline } from './card-clip';
-import {
-  chooseCard,
-  hideSubtitles,
-  joinTickedCards,
-  loneCard,
-  targetOf,
-  tickedCards,
-  trimStep,
-  workOnCard,
-} from './card-list';
+import { chooseCard, hideSubtitles, joinTickedCards, loneCard, targetOf, tickedCards, workOnCard } from './card-list';
 import { setCardLines, setSubtitles } from './clip-edits';
 import { recTranscriptCues } from './cue-data';
 
-/** What follows when the creator works with the cards in the trimmer. It has copies; those of the record count. */
+/**
+ * What follows when the creator works with the cards in the trimmer. The trimmer has copies; the cards of the record
+ * count.
+ */
 export function cardCallbacks(editor: EditorState): Required<RecommendationCallbacks> {
   const { p, toast, analysisCallbacks } = editor;
   return {
@@ -44,8 +40,9 @@ export function cardCallbacks(editor: EditorState): Required<RecommendationCallb
       showTexts(editor);
     },
     onToggleExpandRecommendation(expanded) {
-      editor.expandedWaveRecs = new Set(expanded);
-      editor.syncProjectRecState();
+      fillIn(editor, () => {
+        editor.expandedWaveRecs = new Set(expanded);
+      });
     },
 
     onPreviewRecommendation: (index, _, checked) => previewCard(editor, index, checked),
@@ -101,7 +98,7 @@ function showTexts(editor: EditorState): void {
 
 // Ticks
 
-/** A card that is ticked alone becomes the clip, unless ranges are being collected. */
+/** Takes the ticks. A card that is ticked alone becomes the clip, unless ranges are being collected. */
 function tick(editor: EditorState, checked: number[], isTicked: boolean): void {
   const { p, manualSelections, waveRecommendations } = editor;
   editor.selectedWaveRecs = checked;
@@ -122,25 +119,28 @@ function tick(editor: EditorState, checked: number[], isTicked: boolean): void {
 
 // Playing
 
-function hearStage(editor: EditorState): void {
+function listenToStage(editor: EditorState): void {
   editor.stopSingleCuePlay({ pauseVideo: false });
   editor.stageMuted = false;
   editor.syncStageAudio();
 }
 
-/** A headline that the creator chose for several cards isn't replaced by that of the card that plays. */
+/**
+ * Whether the clip takes the headline of the card that plays. One that the creator chose for several cards isn't
+ * replaced.
+ */
 function takesHeadline(editor: EditorState): boolean {
   const { headline, style } = editor.p;
   return loneCard(editor) >= 0 || !headline || headline === captionPreset(style).headline;
 }
 
-/** The trimmer has made the card the range already, and takes all of this as one step of undo. */
+/** Plays a card. The trimmer has made it the range already, and takes all of this as one step of undo. */
 function previewCard(editor: EditorState, index: number, checked: number[]): void {
   const { p, duration, editorTranscript, waveRecKind } = editor;
   const card = cardAt(editor, index);
   if (!card || !isStageFree(editor)) return;
   editor.selectedWaveRecs = checked;
-  hearStage(editor);
+  listenToStage(editor);
   editor.activeCopyTarget = targetOf(editor, index);
   const isAlone = loneCard(editor) >= 0;
   // A part in which nobody speaks can be listened to without losing the subtitles.
@@ -163,7 +163,7 @@ function playFrom(editor: EditorState, index: number, time: number): void {
   const { p, video } = editor;
   const card = cardAt(editor, index);
   if (!card || !video || !isStageFree(editor)) return;
-  hearStage(editor);
+  listenToStage(editor);
   workOnCard(editor, index);
   trimStep(editor, () => editor.applyCard(card, { headline: takesHeadline(editor), commentary: false }));
   editor.syncAutoReinterpretation();
@@ -222,7 +222,7 @@ function editSubtitles(editor: EditorState, index: number): void {
 
 // Headline and commentary
 
-/** A step back leads to the trim tab again. */
+/** Opens the caption tab. A step back leads to the trim tab again. */
 function goToTexts(editor: EditorState): void {
   editor.jumpedFromTab = 'trim';
   editor.tab = 'caption';
@@ -233,7 +233,8 @@ function takeCopy(editor: EditorState, index: number, patch: RecCopyPatch): void
   if (!cardAt(editor, index)) return;
   const target = targetOf(editor, index);
   if ('activate' in patch) {
-    editor.selectCopyTarget(target);
+    // The texts of the card were only unfolded, which mustn't make it the range of a planned clip.
+    if (!isPlannedClip(editor)) editor.selectCopyTarget(target);
     return;
   }
   if ('action' in patch && patch.action === 'jump-caption') {
@@ -244,17 +245,17 @@ function takeCopy(editor: EditorState, index: number, patch: RecCopyPatch): void
   }
   editor.activeCopyTarget = target;
   if ('action' in patch) {
-    const wish = { targetRecIndex: index, rerecommend: patch.action.startsWith('rere') };
+    const options = { targetRecIndex: index, rerecommend: patch.action.startsWith('rere') };
     void (patch.action.endsWith('note')
-      ? editor.runRecommendReinterpretation(wish)
-      : editor.runAiTitleRecommendation(wish));
+      ? editor.runRecommendReinterpretation(options)
+      : editor.runAiTitleRecommendation(options));
     return;
   }
   editor.applyCopyPatchToActiveTarget(patch);
   editor.updateVisualSoon();
 }
 
-/** The text of one card stands over the whole of a combined short. */
+/** Makes the headline or commentary of one card stand over the whole of a combined short. */
 function shareText(editor: EditorState, card: Recommendation, kind: 'headline' | 'note'): void {
   const { p, toast } = editor;
   editor.activeCopyTarget = 'shared';

@@ -9,7 +9,7 @@ export function cardClip(card: Recommendation): ClipRange {
   return first ? { start: first.start, end: cuts.at(-1)?.end ?? card.end, cuts } : { start: card.start, end: card.end };
 }
 
-/** A card without a headline leaves the clip the one it has. */
+/** Gives the clip the card's headline. A card without one leaves the clip the one it has. */
 export function takeHeadline(clip: EditingFields, { headline }: Recommendation): void {
   if (headline) clip.headline = headline;
 }

@@ -23,7 +23,7 @@ export function copyOptions({
   return { title: sourceTitleHint(), phraseStyle: waveMusicPhraseStyle, customPhrase: waveMusicCustomPhrase };
 }
 
-/** Without a transcript, what was recognised for the subtitles tells what is said. */
+/** What is known to be said: the transcript, else what was recognised for the subtitles. */
 const knownSpeech = ({ editorTranscript, p }: EditorState): Speech =>
   editorTranscript?.length ? editorTranscript : (p.subtitleCues ?? []);
 
@@ -122,7 +122,7 @@ function itemOfCard(editor: EditorState, card: Recommendation, index: number): C
   return { index, label, headline, summary: summary || sourceText, sourceText, cues };
 }
 
-/** The commentary of the clip as a whole. A rule that finds nothing to say leaves the one that there is. */
+/** Writes the commentary of the clip as a whole. A rule that finds nothing to say leaves the one that there is. */
 export function writeCommentary(editor: EditorState, force: boolean): void {
   const { p, waveRecKind: kind } = editor;
   p.showReinterpretation ??= true;

@@ -5,7 +5,7 @@ import { cleanTranscriptCues } from './cue-data';
 
 // The cards of the open editor. They are named by their places in the list.
 
-/** The ticked ones. */
+/** The places of the ticked cards. */
 export function tickedCards({ selectedWaveRecs, waveRecommendations }: EditorState): number[] {
   return selectedWaveRecs.filter(index => waveRecommendations[index]);
 }
@@ -16,18 +16,18 @@ export function loneCard(editor: EditorState): number {
   return second === undefined ? first : -1;
 }
 
-/** The texts of an only card are those of the clip. */
+/** The target under which a card's texts are edited. Those of an only card are the clip's. */
 export function targetOf({ waveRecommendations }: EditorState, index: number): CopyTargetId {
   return waveRecommendations.length > 1 ? `rec:${index}` : 'shared';
 }
 
-/** Its texts are the ones to write on, and it is the ticked one unless several are. */
+/** Makes a card's texts the ones to write on, and ticks it alone unless several are ticked. */
 export function workOnCard(editor: EditorState, index: number): void {
   if (loneCard(editor) >= 0) editor.selectedWaveRecs = [index];
   editor.activeCopyTarget = targetOf(editor, index);
 }
 
-/** The creator has changed what is said or kept in it. */
+/** Whether the creator has changed what is said or kept in a card. */
 export const isEditedCard = ({ _cuesEdited, _origCues, cuts }: Recommendation): boolean =>
   Boolean(_cuesEdited || _origCues || cuts?.length);
 
@@ -38,14 +38,14 @@ export function chooseCard(editor: EditorState, index: number): void {
   editor.p.segmentCopy = undefined;
 }
 
-/** Several ticked cards are the segments of one short, each with its texts. */
+/** Makes several ticked cards the segments of one short, each with its texts. */
 export function joinTickedCards(editor: EditorState): void {
   const { p } = editor;
   p.segmentCopy = editor.buildSegmentCopyList();
   if (p.segmentCopy) p.segmentCopyMode ??= 'per-segment';
 }
 
-/** Of the clip and of all cards, whatever shows them. Picture and voice stay. */
+/** Hides or shows the subtitles of the clip and of all cards. Picture and voice stay. */
 export function hideSubtitles(editor: EditorState, hidden: boolean): void {
   editor.p.hideSubtitles = hidden;
   for (const card of editor.waveRecommendations) card.hideSubtitles = hidden;
@@ -84,17 +84,4 @@ export function showCards(editor: EditorState): void {
     count: editor.waveRecCount,
     kind: editor.waveRecKind,
   });
-}
-
-/** A change that one step of undo takes back; part of the step that is under way, if there is one. */
-export function trimStep(editor: EditorState, change: () => void): void {
-  const isPart = editor.trimBefore !== undefined;
-  if (!isPart) editor.beginTrimEdit();
-  try {
-    change();
-    // A project without subtitles goes back to none.
-    if (editor.trimBefore && editor.p.subtitleCues) editor.trimBefore.subtitleCues ??= [];
-  } finally {
-    if (!isPart) editor.finishTrimEdit();
-  }
 }

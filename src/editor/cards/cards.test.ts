@@ -284,7 +284,7 @@ test('going to a line of a card leaves its texts as they are', () => {
   expect(editor.p).toMatchObject({ start: 100, ...typed });
 });
 
-test('the wishes of a card reach the writer with the card that they are for', () => {
+test('the requests of a card reach the writer with the card that they are for', () => {
   const editor = openCards({ runAiTitleRecommendation: vi.fn(), runRecommendReinterpretation: vi.fn() });
   const { onUpdateRecCopy } = cardCallbacks(editor);
   onUpdateRecCopy(1, { action: 'recommend-headline' });

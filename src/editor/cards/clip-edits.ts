@@ -11,8 +11,8 @@ import {
 } from '../../recommend/waveform-recommendations';
 import { keptSegments, linesHeard, segmentsInside } from '../../timeline/kept-time';
 import { EDITING_FIELDS } from '../../timeline/manual-clips';
+import { normalizeBoundedCuts } from '../../timeline/tidy-cuts';
 import { holdsSpan, overlapSeconds, tenth } from '../../timeline/times';
-import { normalizeBoundedCuts } from '../../trimmer/trimmer-state';
 import { cleanTranscriptCues } from './cue-data';
 
 // What follows from another range, other cuts or other lines: for the clip itself, and for the cards that it holds.
@@ -46,7 +46,7 @@ export function setSubtitles(p: Project, lines: SubtitleCue[], kind: RecommendKi
   p.autoSubtitles = true;
 }
 
-/** Subtitles for what the clip has gained at its edges. Elsewhere a line without one was taken out on purpose. */
+/** Adds subtitles for what the clip has gained at its edges. Elsewhere a line without one was taken out on purpose. */
 export function addLinesAtEdges(p: Project, before: ClipRange, speech: Speech, kind: RecommendKind): void {
   const { subtitleCues, autoSubtitles } = p;
   const hasGrown = p.start < before.start || p.end > before.end;
@@ -99,7 +99,9 @@ function fitCard(card: Recommendation, clip: Project): void {
   if (lines) setCardLines(card, linesHeard(lines, cuts ?? [card]));
 }
 
-/** A card that was extended reaches as far as the clip does around it, and never less far than at first. */
+/**
+ * Fits an extended card to the clip: it reaches as far as the clip does around it, and never less far than at first.
+ */
 function refitSpan(card: Recommendation, kept: KeptSegment[]): void {
   const { _baseStart, _baseEnd } = card;
   if (_baseStart === undefined && _baseEnd === undefined) return;

@@ -1,7 +1,6 @@
 import { expect, test } from 'vitest';
-import type { KeptSegment } from '../../model/ranges';
 import type { Recommendation } from '../../model/recommendation';
-import { cleanTranscriptCues, fullSpanTranscript, recTranscriptCues, sanitizeProjectCuts } from './cue-data';
+import { cleanTranscriptCues, fullSpanTranscript, recTranscriptCues } from './cue-data';
 
 const line = (start: number, end: number, text = `${start}초`) => ({ start, end, text });
 
@@ -30,33 +29,6 @@ test('a card says what was recognised in it, or what the creator made of it', ()
   expect(texts({ _cuesEdited: true })).toEqual(['카드']);
   expect(texts({ _cuesEdited: true, cues: [] })).toEqual([]);
   expect(texts({ cues: [{ ...line(0, 10), standIn: true }] }, [])).toEqual([]);
-});
-
-test.each<{ cuts: [number, number][]; kept?: [number, number][] }>([
-  { cuts: [[10.05, 39.95]] },
-  {
-    cuts: [
-      [0, 5],
-      [50, 60],
-    ],
-  },
-  {
-    cuts: [
-      [5, 20],
-      [20.5, 20.57],
-      [30, 45],
-    ],
-    kept: [
-      [10, 20],
-      [30, 40],
-    ],
-  },
-  { cuts: [[10, 20]], kept: [[10, 20]] },
-])('cuts $cuts of the range from 10 to 40', ({ cuts, kept }) => {
-  const toSegments = (times: [number, number][]): KeptSegment[] => times.map(([start, end]) => ({ start, end }));
-  const project = { start: 10, end: 40, cuts: toSegments(cuts), autoSilence: true };
-  sanitizeProjectCuts(project);
-  expect(project).toEqual({ start: 10, end: 40, cuts: kept && toSegments(kept), autoSilence: kept && true });
 });
 
 test.each([

@@ -12,6 +12,7 @@ import { isAbort } from '../../shared/abort';
 import { normalizeYoutubeTranscript } from '../../speech/transcript/youtube-transcript';
 import { keptSegments, linesHeard } from '../../timeline/kept-time';
 import { clamp } from '../../timeline/times';
+import { fillIn, isPlannedClip } from '../core/looking';
 import type { EditorState } from '../core/state';
 import { takeHeadline } from './card-clip';
 import { chooseCard, isEditedCard, joinTickedCards, showCards, tickedCards } from './card-list';
@@ -21,22 +22,27 @@ import { cleanTranscriptCues, fullSpanTranscript } from './cue-data';
 // Cards are looked for when the creator asks, and again when more becomes known of the source: its captions, or the
 // loudness of all of it.
 
-/** From this length on, a clip that nobody has shaped moves to the best card. */
+/** Seconds of source from which a clip that nobody has shaped moves to the best card. */
 export const LONG_SOURCE = 120;
 
-/** New cards, as many as `count`. The clip stays where it is. */
+/** Finds new cards, as many as `count`. The clip stays where it is. */
 export function findCards(editor: EditorState, count: number, kind: RecommendKind): Recommendation[] {
   editor.waveRecCount = clamp(Math.round(count) || 3, 1, 5);
   editor.waveRecKind = kind;
   const transcript = knownSpeech(editor);
-  const cards = selectRecommendedSegments({ ...wishes(editor), kind, transcript, duration: sourceSeconds(editor) });
+  const cards = selectRecommendedSegments({
+    ...searchOptions(editor),
+    kind,
+    transcript,
+    duration: sourceSeconds(editor),
+  });
   const status =
     kind === 'talk' && !transcript
       ? `음성 분석으로 추천구간 ${cards.length}개를 표시합니다.`
       : found(kind === 'talk' ? '자막·핵심 구간' : musicAim(editor, transcript ? '후렴' : '사운드'), cards);
   takeCards(editor, cards, status);
   const isStale = kind === 'music' || isTransitionOrDanglingCommentary(editor.p.reinterpretationNote);
-  if (isStale) editor.syncAutoReinterpretation();
+  if (isStale && !isPlannedClip(editor)) editor.syncAutoReinterpretation();
   editor.syncProjectRecState();
   showCards(editor);
   editor.updateVisual();
@@ -54,13 +60,13 @@ export function musicAim({ waveMusicPreRoll, waveMusicTarget, currentMusicPhrase
 
 const sourceSeconds = ({ duration, p }: EditorState): number => duration || p.duration || 60;
 
-/** Subtitles of the whole source do as well as its transcript. */
+/** What is said in the whole source: its transcript, else subtitles that cover it. */
 function knownSpeech(editor: EditorState): Speech | undefined {
   const { editorTranscript, p } = editor;
   return editorTranscript?.length ? editorTranscript : fullSpanTranscript(p.subtitleCues, sourceSeconds(editor));
 }
 
-function wishes(editor: EditorState) {
+function searchOptions(editor: EditorState) {
   const { fullWaveformPeaks: peaks, duration } = editor;
   return {
     count: editor.waveRecCount,
@@ -74,7 +80,9 @@ function wishes(editor: EditorState) {
   };
 }
 
-/** A card that is found again keeps its tick, and what the creator has written and changed on it. */
+/**
+ * Takes newly found cards. One that is found again keeps its tick, and what the creator has written and changed on it.
+ */
 function takeCards(editor: EditorState, cards: Recommendation[], status: string): void {
   const { p, waveRecommendations: before } = editor;
   const ticked = tickedCards(editor).flatMap(index => before[index] ?? []);
@@ -99,7 +107,7 @@ function takeCards(editor: EditorState, cards: Recommendation[], status: string)
 const isOwnCard = (card: Recommendation): boolean =>
   Boolean(isEditedCard(card) || card.headlineEdited || card.reinterpretationEdited);
 
-/** Only the span that it was found with tells. */
+/** Whether a new card is a known one, found again. Only its kind and the span that it was found with tell. */
 function isSameCard(known: Recommendation, card: Recommendation): boolean {
   const { _baseStart = known.start, _baseEnd = known.end } = known;
   return _baseStart === card.start && _baseEnd === card.end && known.recommendKind === card.recommendKind;
@@ -121,11 +129,12 @@ export function moveToBest(editor: EditorState): void {
 
 // By themselves
 
-/** New cards would take nothing of the creator's away, and nothing is at work on the clip. */
+/** Whether new cards may come: they would take nothing of the creator's away, and nothing is at work on the clip. */
 function isOpenToCards(editor: EditorState, isShaped: boolean): boolean {
   const { p, waveRecommendations, history, manualSelections } = editor;
   const isBusy = editor.exporting || editor.analyzing || editor.subtitleTranslating || editor.trimBefore;
-  const isTouched = isShaped || history.past.length || manualSelections.length || p.cuts?.length;
+  const isTouched =
+    isShaped || isPlannedClip(editor) || history.past.length || manualSelections.length || p.cuts?.length;
   // Timed subtitles are off on purpose when a caption was typed.
   const isWritten = p._globalHeadlineEdited || p._subtitlesUserEdited || p.autoSubtitles === false;
   return !(isBusy || isTouched || isWritten || waveRecommendations.some(isOwnCard));
@@ -142,33 +151,39 @@ function upgradeCards(editor: EditorState, cards: Recommendation[], what: string
   else if (best && before.some(({ headline }) => headline === p.headline)) takeHeadline(p, best);
 }
 
-/** The captions of the video site, which may come long after the source. */
+/** Takes the captions of the video site, which may come long after the source. */
 export function takeCaptions(editor: EditorState, { segments }: VideoCaptions): void {
   const { p, duration, waveRecKind } = editor;
   const transcript = normalizeYoutubeTranscript(segments, duration);
   if (editor.abort.signal.aborted || !transcript.length) return;
   editor.editorTranscript = transcript;
-  p.sourceTranscript = transcript;
   const cues = cleanTranscriptCues(transcript, waveRecKind);
   editor.trimmer?.setCues(cues);
   // The clip is being recorded, or its speech recognised: it has to stay what it is.
-  if (editor.exporting || editor.analyzing) return;
-
-  takeFirstSubtitles(editor, cues);
-  if (isOpenToCards(editor, editor.hadPriorEdits)) {
-    const { peaks, view, count, ...music } = wishes(editor);
-    if (waveRecKind === 'music') {
-      const cards = recommendMusicClimax(transcript, peaks, duration, { count, view, ...music });
-      upgradeCards(editor, cards, `🎵 빌드업+후렴 가사 맞춤 ${editor.currentMusicPhrase().shortLabel}`);
-    } else {
-      const cards = recommendFromTranscript(transcript, duration, { count, peaks, view });
-      upgradeCards(editor, cards, '자막·상품소개 문장 끝 구간');
-    }
-  }
+  const isAtWork = editor.exporting || editor.analyzing;
+  fillIn(editor, () => {
+    p.sourceTranscript = transcript;
+    if (isAtWork || isPlannedClip(editor)) return;
+    takeFirstSubtitles(editor, cues);
+    if (isOpenToCards(editor, editor.hadPriorEdits)) upgradeByCaptions(editor, transcript);
+  });
+  if (isAtWork) return;
   showCards(editor);
   if (editor.transcriptView || editor.tab !== 'trim') editor.renderControls();
   editor.updateVisual();
   editor.updatePlayback();
+}
+
+function upgradeByCaptions(editor: EditorState, transcript: Speech): void {
+  const { duration } = editor;
+  const { peaks, view, count, ...music } = searchOptions(editor);
+  if (editor.waveRecKind === 'music') {
+    const cards = recommendMusicClimax(transcript, peaks, duration, { count, view, ...music });
+    upgradeCards(editor, cards, `🎵 빌드업+후렴 가사 맞춤 ${editor.currentMusicPhrase().shortLabel}`);
+  } else {
+    const cards = recommendFromTranscript(transcript, duration, { count, peaks, view });
+    upgradeCards(editor, cards, '자막·상품소개 문장 끝 구간');
+  }
 }
 
 /** What is said in the clip becomes its subtitles, unless it has texts of its own. */
@@ -181,7 +196,7 @@ export function takeFirstSubtitles(editor: EditorState, spoken: SubtitleCue[]): 
   editor.syncAutoReinterpretation();
 }
 
-/** Once in a session, when the source has proved readable: how loud it is from end to end. */
+/** Reads how loud the source is from end to end: once in a session, when it has proved readable. */
 export async function readWholeSource(editor: EditorState): Promise<void> {
   const { duration, waveform, abort } = editor;
   if (editor.fullPeaksScanned || !waveform) return;
@@ -201,7 +216,8 @@ export async function readWholeSource(editor: EditorState): Promise<void> {
       kind === 'music'
         ? `🎵 빌드업+${transcript ? '후렴 가사 맞춤' : '사운드 에너지'} ${editor.currentMusicPhrase().shortLabel}`
         : `${transcript ? '자막' : '음성'}·쉼표 맞춤 구간`;
-    upgradeCards(editor, selectRecommendedSegments({ ...wishes(editor), kind, transcript, duration }), what);
+    const cards = selectRecommendedSegments({ ...searchOptions(editor), kind, transcript, duration });
+    fillIn(editor, () => upgradeCards(editor, cards, what));
   }
   showCards(editor);
   editor.updateVisual();

@@ -1,5 +1,6 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import type { ManualSelection } from '../../model/ranges';
+import { editorRenderKey } from '../../model/render-key';
 import { abortError } from '../../shared/abort';
 import type { Editable } from '../core/context';
 import type { EditorState } from '../core/state';
@@ -97,6 +98,19 @@ test.each<[what: string, state: Partial<EditorState>, project: Partial<Editable>
   expect(rangeOf(editor)).toEqual(moves ? [best?.start, best?.end] : [0, 10]);
   if (moves) expect(editor.p).toMatchObject({ headline: best?.headline, autoSubtitles: true });
   else expect(editor.p.headline).toBe(headline);
+});
+
+test('captions that come late are no edit, hide none, and show nowhere in a planned clip', () => {
+  const arrive = (project: Partial<Editable>, edit: Partial<Editable> = {}) => {
+    const editor = openSource({}, project);
+    editor.lastSaved = JSON.stringify(editor.p);
+    const key = editorRenderKey(Object.assign(editor.p, edit));
+    editor.takeVideoCaptions(captions);
+    return { isStored: JSON.stringify(editor.p) === editor.lastSaved, rendersSame: editorRenderKey(editor.p) === key };
+  };
+  expect(arrive({})).toEqual({ isStored: true, rendersSame: false });
+  expect(arrive({}, { title: '새 이름' }).isStored).toBe(false);
+  expect(arrive({ status: 'done' })).toEqual({ isStored: true, rendersSame: true });
 });
 
 test('the whole source is read once, and again when its reader was closed meanwhile', async () => {

@@ -55,7 +55,10 @@ export function recommendations(editor: EditorState): Recommendations {
 
 const judgements = new WeakMap<Speech, { title: string; signals: MusicSignals }>();
 
-/** Every paint of the trimmer asks, and a long transcript takes a while to judge. */
+/**
+ * Judges whether a source is a song, once per transcript: every paint of the trimmer asks, and a long one takes a
+ * while.
+ */
 function musicSignals(title: string, transcript: Speech = []): MusicSignals {
   const known = judgements.get(transcript);
   if (known?.title === title) return known.signals;

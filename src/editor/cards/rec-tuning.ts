@@ -7,8 +7,9 @@ import type { MusicClimaxConfig, Recommendation, RecommendKind } from '../../mod
 import { musicSummary, normalizeMusicClimaxConfig } from '../../recommend/waveform-recommendations';
 import type { MusicTuning } from '../../trimmer/audio-trimmer';
 import type { EditorState } from '../core/state';
+import { trimStep } from '../core/trim-step';
 import { takeCommentary, takeHeadline } from './card-clip';
-import { loneCard, showCards, trimmerCues, trimStep } from './card-list';
+import { loneCard, showCards, trimmerCues } from './card-list';
 import { found, moveToBest, musicAim } from './rec-search';
 
 // What the creator looks for in the source: talk or a part of a song, and how long that is and what it is called.
@@ -50,7 +51,7 @@ export function tuneMusic(editor: EditorState, { reason, silent, ...wanted }: Mu
   editor.toast(`🎛️ ${shortLabel} 목표 ${targetDuration}초 · 프리롤 ${start}로 재분석했어요.`);
 }
 
-/** The best of the new cards becomes the clip. A collected range that is being edited stays as it is. */
+/** Looks for cards anew, and the best one becomes the clip. A collected range that is being edited stays as it is. */
 function searchAnew(editor: EditorState): void {
   const { p } = editor;
   editor.rangePreview?.stop();
@@ -68,7 +69,7 @@ function searchAnew(editor: EditorState): void {
   editor.updatePlayback();
 }
 
-/** Only what the parts of the song are called has changed. */
+/** Gives a song's cards new texts, when only what its parts are called has changed. */
 function renameParts(editor: EditorState, music: MusicClimaxConfig): void {
   const { p, waveRecommendations: cards } = editor;
   for (const card of cards) {

@@ -1,11 +1,13 @@
 import type { EditorState } from './state';
 
-/** Whether something reads or writes the lines of the clip just now. Then a notice says what has to wait for it. */
+/**
+ * Whether something reads or writes the lines of the clip just now. Then a notice says that `retry` has to wait for it.
+ */
 export function isAtWork(
   { subtitleTranslating, analyzing, exporting, toast }: EditorState,
-  wish = '자막을 수정해주세요.',
+  retry = '자막을 수정해주세요.',
 ): boolean {
   const isBusy = subtitleTranslating || analyzing || exporting;
-  if (isBusy) toast(`진행 중인 작업이 끝난 뒤 ${wish}`);
+  if (isBusy) toast(`진행 중인 작업이 끝난 뒤 ${retry}`);
   return isBusy;
 }

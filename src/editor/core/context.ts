@@ -1,48 +1,51 @@
+import type { ShortsBatchRequest } from '../../model/batch-maker';
 import type { EditorOutput, OutputOwner } from '../../model/editor-output';
+import type { ReceiveVideo } from '../../model/hand-over';
+import type { EditorTab } from '../../model/navigation';
 import type { BatchClip } from '../../model/production-data';
 import type { Project } from '../../model/project';
 import type { EditingFields, TimeSpan } from '../../model/ranges';
 import type { RecommendKind, StoredMusicSettings } from '../../model/recommendation';
 import type { TranscriptSegment } from '../../model/transcript';
-import type { RightsCheck, SourceMeta } from '../../rights/rights-check';
+import type { SourceMeta } from '../../rights/source-meta';
 import type { Markup } from '../../shared/html';
 import type { SubtitleView } from '../widgets/subtitle-dialog-ui';
 
-// How the editor is opened. What the modules of an open editor do for one another stands in `editor/state`.
+// How the editor is opened. What the modules of an open editor do for one another stands in `editor/core/state`.
 
-export type EditorTab = 'trim' | 'caption' | 'style' | 'ratio' | 'text';
+export type { EditorTab };
 
 /** A project, or a clip of a batch job, which has a status. */
 export type Editable = Project & Partial<Pick<BatchClip, 'status'>>;
-
-/** Takes a finished video, with the project as it was rendered. */
-export type ReceiveVideo = (file: Blob, name: string, snapshot: Project) => unknown;
 
 /** What a caller hands over with a project. The editor offers nothing that it isn't given the way to. */
 export interface EditorContext extends StoredMusicSettings {
   icon(name: string): Markup;
   toast(message: string): void;
-  /** "01:05". */
+  /** Writes seconds as "01:05". */
   formatDuration(seconds: number): string;
   /** Stores the project. When it fails, the editor shows the sentence and keeps the changes. */
   save(project: Project): Promise<unknown>;
 
-  /** The source; absent: the sample video of the app. */
+  /** The source video; the sample video of the app when absent. */
   blob?: Blob;
   /** The caller has this project stored already: closed unchanged, it isn't stored again. */
   saved?: boolean;
-  /** Of the whole source; goes before the project's own. */
+  /** What is said in the whole source. It goes before the project's own transcript. */
   transcript?: TranscriptSegment[];
   sourceMeta?: SourceMeta;
-  /** The project itself when absent. */
+  /** Whom the finished files belong to; the project itself when absent. */
   exportOwner?: OutputOwner;
 
   initialTab?: EditorTab;
-  /** Where the creator was when the editor closed for a batch job. */
+  /** The part of the waveform that was in sight when the editor closed for a batch job. */
   initialWaveView?: TimeSpan;
   initialControlsScroll?: number;
   initialDialogScroll?: number;
-  /** Another kind than the project's, or another length of a song's part, has the source analysed anew. */
+  /**
+   * What the cards look for. Another kind than the project's has the source analysed anew, as another length of a
+   * song's part does.
+   */
   recommendKind?: RecommendKind;
   /** A range that nobody has chosen yet moves to the best recommendation, also in a short source. */
   recommendMode?: boolean;
@@ -58,12 +61,12 @@ export interface EditorContext extends StoredMusicSettings {
   onScript?(project: Project, tab: EditorTab): void;
   onSavedVideos?(): void;
   onCalendar?: ReceiveVideo;
-  /** Only for a video that the project would still render the same. */
+  /** Takes the finished video, but only one that the project would still render the same. */
   onOutput?: ReceiveVideo;
   /** Takes the clips instead of `openShortsBatch`. `onClose` isn't called then. */
   onManualBatch?(clips: EditingFields[]): unknown;
   onClose?(how: { userBack: boolean }): void;
-  /** After `onClose`, when the creator went back. */
+  /** Is called after `onClose` when the creator went back. */
   onBackClose?(): void;
 
   onExportSaved?(output: EditorOutput): unknown;
@@ -73,22 +76,22 @@ export interface EditorContext extends StoredMusicSettings {
   openShortsBatch?(job: ManualClipsJob): Promise<void>;
   /** The batch job that came from this editor was left for another screen. */
   onPanelClose?(how: { navigatedAway: true }): void;
-  rights?: RightsCheck;
 }
 
-export interface ManualClipsJob {
-  source: Blob;
-  sourceDuration: number;
-  sourceName: string;
-  sourceProjectId: string;
-  transcript: TranscriptSegment[];
-  transcriptComplete: boolean;
-  /** 1 to 10. */
-  manualClips: EditingFields[];
-  /** Rendered and saved without further questions. */
-  autoCreate: true;
-  onPanelClose(how: { navigatedAway: boolean }): void;
-}
+export type ManualClipsJob = Required<
+  Pick<
+    ShortsBatchRequest,
+    | 'source'
+    | 'sourceDuration'
+    | 'sourceName'
+    | 'sourceProjectId'
+    | 'transcript'
+    | 'transcriptComplete'
+    | 'manualClips'
+    | 'autoCreate'
+    | 'onPanelClose'
+  >
+>;
 
 export interface EditorSession {
   /** Stores what has changed. The editor stays open when that fails, and when the call stopped an export. */

@@ -13,7 +13,7 @@ export function fold(id: string, name: string, content: MarkupValue, { value = '
 }
 
 export interface Action {
-  /** The value of its `data-edit`. */
+  /** The value of the button's `data-edit`. */
   edit: string;
   name: string;
   disabled?: boolean;
@@ -30,7 +30,7 @@ export function actionLine(actions: readonly Action[]): Markup {
     </div>`;
 }
 
-/** `hook`: the attribute by which its event is known. */
+/** A checkbox with its name. `hook` is the attribute by which its event is known. */
 export function checkRow(hook: Markup, isOn: boolean | undefined, name: MarkupValue): Markup {
   return html`<label class="check-row"><input type="checkbox" ${hook} ${isOn && 'checked'}><span>${name}</span></label>`;
 }

@@ -13,7 +13,7 @@ import type { EditorState } from './state';
 /** What the stage shows: the working copy, or the range that a preview is playing. */
 export const shownProject = ({ previewProject, p }: EditorState): Editable => previewProject ?? p;
 
-/** Seconds of the source. */
+/** The moment that the stage shows, in seconds of the source. */
 export const stageTime = ({ video, p }: EditorState): number => video?.currentTime ?? p.start;
 
 /** Magnification of the picture about the middle of its window, 0.5 to 2.5 in hundredths. */
@@ -21,7 +21,10 @@ export function videoScale({ videoScale: scale }: Pick<Project, 'videoScale'>): 
   return Math.round(100 * clamp(Number(scale) || 1, 0.5, 2.5)) / 100;
 }
 
-/** Seconds. An end that was moved is shown a tenth before it, and nobody wants to hear only that. */
+/**
+ * Seconds before the end from which playing starts over: a moved end is shown a tenth before it, and nobody wants to
+ * hear only that.
+ */
 const NEARLY_OVER = 0.15;
 
 /** Where playing goes on: at `time` while that is kept, else at the next kept segment, and after the last at the first. */
@@ -37,7 +40,7 @@ export function startOfPlayback(segments: readonly TimeSpan[], time: number): nu
 const transcriptOf = ({ editorTranscript, context }: EditorState): TranscriptSegment[] =>
   editorTranscript ?? context.transcript ?? [];
 
-/** The texts on the stage change while it plays. */
+/** Whether the texts on the stage change while it plays. */
 export function hasMovingTexts(editor: EditorState): boolean {
   const shown = shownProject(editor);
   const { autoSubtitles, segmentCopy = [], caption, showSegmentLevel } = shown;
@@ -94,10 +97,10 @@ function isCutOut({ start, end, cuts }: Project, time: number): boolean {
   return !cuts.some(cut => cut.start - 0.04 <= time && time <= cut.end + 0.04);
 }
 
-/** Seconds that a video would play. */
+/** Seconds that would be played: by the current range, by the collected ranges, and by the ticked cards. */
 export interface ClipTotals {
   current: number;
-  /** Ranges and cards from which one or several videos would be made. */
+  /** The collected ranges, from which one or several videos would be made. */
   collected: { count: number; seconds: number };
   checked: { count: number; seconds: number };
 }
@@ -127,7 +130,7 @@ export function keptTotalLabel({ current, collected, checked }: ClipTotals): str
   return `총 ${shownSeconds(current)}`;
 }
 
-/** What the main button makes. */
+/** The label of the main button, which says what it makes. */
 export function exportLabel({ current, collected, checked }: ClipTotals, isScene: boolean): string {
   const total = (seconds: number) => `(총 ${shownSeconds(seconds)})`;
   if (isScene) return `이 장면 적용하고 돌아가기 ${total(current)}`;

@@ -2,7 +2,7 @@ import type { BgmTab } from '../../audio/music/bgm-data';
 import type { BgmPreviewPlayer } from '../../audio/music/bgm-player';
 import type { VideoCaptions } from '../../bridge/plugins';
 import type { MusicPhraseMeta } from '../../copy/music-phrase';
-import type { PictureArea } from '../../model/blur-box';
+import type { BlurGrip, PictureArea, Size } from '../../model/blur-box';
 import type { EditorOutput, OutputOwner } from '../../model/editor-output';
 import type {
   ClipTexts,
@@ -25,7 +25,7 @@ import type { SegmentCopyEntry } from '../../model/segment-copy';
 import type { CustomBgmSummary } from '../../model/sound';
 import type { SubtitleCue, TranscriptSegment } from '../../model/transcript';
 import type { Speech } from '../../recommend/waveform-recommendations';
-import type { MixDesk } from '../../render/recording/recording-mix';
+import type { Mixer } from '../../render/recording/recording-mix';
 import type { Hook } from '../../shared/hooks';
 import type { Markup } from '../../shared/html';
 import type { WaveformReader } from '../../speech/sound/waveform-reader';
@@ -34,11 +34,9 @@ import type {
   AudioTrimmer,
   CombineChoices,
   PlaybackScope,
-  PreviewState,
   RangeCallbacks,
   RecommendationCallbacks,
 } from '../../trimmer/audio-trimmer';
-import type { BlurGrip, Size } from '../blur/blur-geometry';
 import type { RangePreview } from '../widgets/range-preview';
 import type { SubtitleEditorDialog } from '../widgets/subtitle-dialog-ui';
 import type { TranscriptTrimmer } from '../widgets/transcript-trimmer';
@@ -46,8 +44,9 @@ import type { EditorPreview } from '../widgets/zoom-viewer';
 import type { Editable, EditorContext, EditorTab } from './context';
 
 /**
- * The open editor. `session` makes this one record, and every module gets it handed in: nothing else remembers
- * anything about the open project. Times are seconds of the source. What is absent doesn't exist at the moment.
+ * The open editor. `session` makes this one record, and every module gets it handed in. It holds what several modules
+ * share; what only one needs stays in that module. Times are seconds of the source. What is absent doesn't exist at the
+ * moment.
  */
 export interface EditorState
   extends Opened,
@@ -58,65 +57,63 @@ export interface EditorState
     Working,
     Trimming,
     Recommending,
-    CoreCalls,
-    PanelCalls {}
+    EditorCalls {}
 
 /** The project, the dialog, and what all of it hangs on. */
 export interface Opened extends Pick<EditorContext, 'icon' | 'toast' | 'formatDuration' | 'save'> {
   readonly context: EditorContext;
   /** Opens an editor in place of this one, once it has closed. */
   openEditor(project: Editable, context: EditorContext): Promise<unknown>;
-  /** The working copy. It is changed in place and never exchanged. */
+  /** The working copy of the project. It is changed in place and never exchanged. */
   readonly p: Editable;
-  /** `p` as JSON text when it was last stored, and when it was opened. */
+  /** `p` as JSON text when it was last stored. */
   lastSaved?: string;
+  /** `p` as JSON text when it was opened. */
   openedAs: string;
+  /** What the editor finds by itself is what this visit is for: the source is new, or recommendations were asked for. */
+  storesFillings: boolean;
   readonly exportOwner: OutputOwner;
-  /** A link without media: it can be styled and kept, but neither played, trimmed nor exported. */
+  /** The project is a link without media: it can be styled and kept, but neither played, trimmed nor exported. */
   readonly isYoutube: boolean;
   /** Address of the caller's file, which is released with the session. */
   readonly objectURL?: string;
-  /** What the stage video plays. */
+  /** The address that the stage video plays. */
   readonly source: string;
-  /** Ends with the session, and with it every listener and all work in the background. */
+  /** The session's controller: when it aborts, every listener and all work in the background ends. */
   readonly abort: AbortController;
   readonly dialog: HTMLDialogElement;
   readonly frame: HTMLElement;
-  /** Absent for a link. */
+  /** The player on the stage; absent for a link. */
   video?: HTMLVideoElement;
-  /** Only measures text. */
+  /** A canvas context that only measures text. */
   readonly headingContext: CanvasRenderingContext2D;
 }
 
 export interface Navigation {
   tab: EditorTab;
-  /** Where a step back leads before it closes the editor. */
+  /** The tab that a step back leads to before it closes the editor. */
   jumpedFromTab?: EditorTab;
   jumpedFromExportResult: boolean;
-  kbTimers: ReturnType<typeof setTimeout>[];
   pendingControlsScroll?: number;
   pendingDialogScroll?: number;
   closing: boolean;
 }
 
 export interface Playback {
-  /** 0 until the source is known. */
+  /** Seconds of the whole source; 0 until it is known. */
   duration: number;
   /** The source can be edited. */
   ready: boolean;
-  /** It could be at some time: what was changed since then is kept, even if the source has failed. */
+  /** The source could be edited at some time: what was changed since then is kept, even if it has failed. */
   wasReady: boolean;
   playbackScope: PlaybackScope;
   previewFrame?: number;
   singleCuePlay?: SingleCueLine;
-  /** The last jump over a cut: where to (−1) and when, in milliseconds. */
-  cutJumpTarget: number;
-  cutJumpAt: number;
-  /** Absent for a link, as `previewInspector`. */
+  /** Plays ranges one after another on the stage; absent for a link. */
   rangePreview?: RangePreview;
   /** What the painters show in place of `p` during a range preview. */
   previewProject?: Editable;
-  previewState?: PreviewState;
+  /** The zoom viewer; absent for a link. */
   previewInspector?: EditorPreview;
 }
 
@@ -124,13 +121,14 @@ export interface Playback {
 export interface SingleCueLine extends TimeSpan {
   key: string;
   text: string;
-  /** Its row in the subtitle dialog, or its place in the caption tab. */
+  /** The row of the line in the subtitle dialog, when it was started there. */
   modalRow?: number;
+  /** The place of the line in the caption tab, when it was started there. */
   captionCueIndex?: number;
 }
 
 export interface StageTools {
-  /** By the creator. */
+  /** The creator has muted the stage. */
   stageMuted: boolean;
   bgmStagePlaying: boolean;
   readonly bgmPreview: BgmPreviewPlayer;
@@ -149,9 +147,10 @@ export interface BlurDrag {
   pointerId: number;
   id: string;
   grip: BlurGrip;
-  /** Where the pointer and the box were. */
+  /** Where the pointer was when the drag began, in pixels (with `y`). */
   x: number;
   y: number;
+  /** Where the box was when the drag began. */
   from: PictureArea;
   /** Size of the whole picture on the stage, in pixels. */
   picture: Size;
@@ -159,19 +158,21 @@ export interface BlurDrag {
 
 export interface Exporting {
   exporting: boolean;
-  /** The run under way. When it aborts, everything that it took goes back at once. */
+  /** The export under way. When it aborts, everything that it took goes back at once. */
   exportRun?: AbortController;
-  /** Made by the first export and kept, because the sound of a video can be tapped only once. */
+  /**
+   * The stage's sound graph. The first export makes it and it is kept, because a video's sound can be tapped only once.
+   */
   audio?: EditorAudioGraph;
-  /** The file on the result sheet. */
+  /** The address of the file on the result sheet. */
   exportURL?: string;
   exportRecord?: EditorOutput;
-  /** The latest of this owner. */
+  /** The latest finished file of `exportOwner`. */
   recentExport?: EditorOutput;
   recoveryDismissed: boolean;
 }
 
-export interface EditorAudioGraph extends MixDesk {
+export interface EditorAudioGraph extends Mixer {
   /** The way of the stage's sound to the speakers. */
   monitorGain: GainNode;
 }
@@ -189,26 +190,27 @@ export interface Working {
 }
 
 export interface Trimming {
-  /** Live from one paint of the trim tab to the next, as `transcriptView`. */
+  /** The waveform trimmer, while the trim tab shows it. */
   trimmer?: AudioTrimmer;
+  /** The list of lines, while the trim tab shows it in place of the waveform. */
   transcriptView?: TranscriptTrimmer;
   waveform?: WaveformReader;
   /** The visible part of the waveform, across paints. */
   waveView?: TimeSpan;
-  /** Present while a trim edit is under way. */
+  /** The clip as it was when the trim edit under way began; absent between edits. */
   trimBefore?: TrimSnapshot & { texts: ClipTexts };
-  /** How the last one left the clip. */
+  /** The clip as the last trim edit left it. */
   trimAfter?: TrimSnapshot;
   /** Lines that the list of lines took out of the clip. They come back as the creator had made them. */
   linesLeftOut?: SubtitleCue[];
-  /** The creator moves the edges of the range in it: what the clip gains there is subtitled at its end. */
+  /** The trim edit under way moves the edges of the range: what the clip gains there is subtitled at its end. */
   edgesMoved?: boolean;
   history: TrimHistory;
   /** The creator had shaped the clip already when its source became known. */
   hadPriorEdits: boolean;
   /** Collected ranges. */
   manualSelections: ManualSelection[];
-  /** The one that `p` edits; −1 for none. */
+  /** The place of the collected range that `p` edits; −1 for none. */
   activeManualIndex: number;
   /** What `p` was before a collected range was opened in its place. */
   looseRange?: EditingFields;
@@ -216,36 +218,35 @@ export interface Trimming {
 
 export interface Recommending {
   waveRecKind: RecommendKind;
-  /** Seconds. */
+  /** Seconds that a song's part should last. */
   waveMusicTarget: number;
+  /** Seconds that a song's part begins before its climax. */
   waveMusicPreRoll: number;
   waveMusicPhraseStyle: MusicPhraseStyle;
   waveMusicCustomPhrase: string;
   musicHintDismissed: boolean;
-  /** How many are wanted, 1 to 5. */
+  /** How many cards are wanted, 1 to 5. */
   waveRecCount: number;
   waveRecommendations: Recommendation[];
-  /** Those that the creator has worked on and that aren't among them now, because fewer or others are wanted. */
+  /** Cards that the creator has worked on and that aren't in the list now, because fewer or others are wanted. */
   cardsAside?: Recommendation[];
-  /** Ticked cards, and those whose lines are open. */
+  /** The places of the ticked cards. */
   selectedWaveRecs: number[];
+  /** The places of the cards whose lines are open. */
   expandedWaveRecs: Set<number>;
   waveRecStatus: string;
-  /** Of the whole source. */
+  /** What is said in the whole source, once it is known. */
   editorTranscript?: TranscriptSegment[];
   recTranscriptRequested: boolean;
   fullPeaksScanned: boolean;
   fullWaveformPeaks?: Float32Array;
   activeCopyTarget: CopyTargetId;
-  /** How often another text was asked for the clip as a whole. */
-  headlineCycle: number;
-  reinterpCycle: number;
 }
 
 /** Whose headline and commentary are being edited: the clip's, a card's, or those of a segment of a combined clip. */
 export type CopyTargetId = 'shared' | `rec:${number}` | `seg:${number}`;
 
-/** `index`: −1 for the clip as a whole. */
+/** The part whose headline and commentary are being edited. Its `index` is −1 for the clip as a whole. */
 export type CopyTarget = { index: number; label: string } & (
   | { kind: 'shared'; item: Editable }
   | { kind: 'rec'; item: Recommendation }
@@ -255,14 +256,14 @@ export type CopyTarget = { index: number; label: string } & (
 /** Headline and commentary as the panels show them. */
 export interface CopySnapshot {
   target: CopyTarget;
-  /** "추천 2 ", or empty when there is nothing to choose between. */
+  /** What stands before the names of the fields: "추천 2 ", or nothing when there are no targets to choose between. */
   tagPrefix: string;
   headline: string;
   reinterpretationNote: string;
   showReinterpretation: boolean;
 }
 
-/** An `…Edited` that is absent counts as true. */
+/** A change of headline or commentary. An `…Edited` that is absent counts as true. */
 export type CopyPatch = Partial<
   Pick<
     Recommendation,
@@ -270,20 +271,170 @@ export type CopyPatch = Partial<
   >
 >;
 
-// The modules reach one another through the record and never import each other, so painters and callbacks may call in
-// circles. `render…` and `update…` paint what the record says; whoever changes it calls them.
+/**
+ * What the folders of the editor offer one another through the record. A module imports what lies below it, and calls
+ * through the record what lies above it or repaints; so painters and callbacks may call in circles while no import
+ * does. From the bottom: widgets, core, cards, blur, sound, subtitles, stage, headlines, export, trim, panels, and the
+ * session's own files. `render…` and `update…` paint what the record says; whoever changes it calls them.
+ */
+export interface EditorCalls
+  extends CardCalls,
+    BlurCalls,
+    SubtitleCalls,
+    StageCalls,
+    HeadlineCalls,
+    ExportCalls,
+    TrimCalls,
+    PanelCalls,
+    SessionCalls {}
 
-/** What opening, stage, trimming and export do for all. */
-export interface CoreCalls {
+/** The calls of `cards/`: the recommended parts of the source. */
+export interface CardCalls {
+  /** What the trimmer calls when its waveform is there, or when the creator wants other cards. */
+  readonly analysisCallbacks: Required<
+    Pick<RangeCallbacks, 'onWaveformReady'> &
+      Pick<RecommendationCallbacks, 'onRecommendationKindChange' | 'onMusicTuningChange'>
+  >;
+  /** The title of the source video, else the project's. */
+  sourceTitleHint(): string;
+  currentMusicPhrase(): MusicPhraseMeta;
+  /** Why the source seems to be a song; undefined when it doesn't, is treated as one, or the hint was dismissed. */
+  currentMusicSuggestion(transcript?: Speech): MusicSignals | undefined;
+  /** The place of the best card in the list. */
+  defaultRecIndex(cards?: Recommendation[]): number;
+  /** Looks for cards anew and answers the cards as they are then. Never changes the clip. */
+  refreshRecommendations(count?: number, kind?: RecommendKind): Recommendation[];
+  takeVideoCaptions(captions: VideoCaptions): void;
+  /** The card becomes the clip: range and cuts, and what `take` doesn't exclude. The caller brackets the trim edit. */
+  applyCard(card: Recommendation, take?: { headline?: boolean; commentary?: boolean; cues?: boolean }): void;
+  /** Copies corrected subtitles into the card of this range, so that choosing it again loses nothing. */
+  keepCuesInCard(): void;
+  /** The lines that are said in the kept time. */
+  keptRangeCues(): Speech;
+  hasSavedTrimEdits(): boolean;
+  /** Writes the state of the cards into `p`. */
+  syncProjectRecState(): void;
+}
+
+/** The calls of `blur/`: the boxes that cover parts of the picture. */
+export interface BlurCalls {
+  renderBlurBoxes(): void;
+  renderTrimBlurTool(): void;
+  /** Adds a box that is shown from `start` to `end`. A missing time leaves that side open. */
+  addBlurBoxForRange(start?: number, end?: number, message?: string): void;
+}
+
+/** The calls of `subtitles/`. */
+export interface SubtitleCalls {
+  /** Opens the dialog in which all lines of the clip are corrected. */
+  editTimedSubtitles(): void;
+}
+
+/** The calls of `stage/`: the picture, its playback and the tools around it. */
+export interface StageCalls {
+  /** Paints the stage and its labels. */
+  updateVisual(): void;
+  /** Runs `updateVisual` once at the next frame, however often it is asked for until then: for sliders and typing. */
+  updateVisualSoon(): void;
+  updateCaptionPreview(): void;
+  updatePlayback(): void;
+  /** Ends a range preview, pauses, and shows this moment on the stage and in the trimmer. */
+  seekStage(time: number): void;
+  /** Plays one subtitle line alone. A second call with the same key stops it. */
+  playSingleCueLine(line: Pick<SingleCueLine, 'start' | 'text'> & Partial<SingleCueLine>): void;
+  stopSingleCuePlay(options?: { pauseVideo?: boolean }): void;
+  syncSingleCueButtons(): void;
+  /** The kept segments by start; undefined when the whole range is kept. */
+  activePlaybackCuts(): KeptSegment[] | undefined;
+  renderScaleTool(): void;
+  renderBgmTool(): void;
+  syncStageAudio(): void;
+  makePoster(): void;
+  /** Tells the creator that the source can't be played, and ends all editing. */
+  unsupported(): void;
+}
+
+/** The calls of `headlines/`: headline and commentary of the clip, of its cards and of its segments. */
+export interface HeadlineCalls {
+  /** Writes the commentary anew unless the creator has edited it. */
+  syncAutoReinterpretation(options?: { force?: boolean }): void;
+  /** Fills the texts that a card lacks. */
+  ensureWaveRecCopy(card: Recommendation | undefined, index?: number): void;
+  ensureAllWaveRecCopies(): void;
+  resolveActiveCopyTarget(): CopyTarget;
+  /** The texts of the target that is being edited. `shown` is `p`, or its translated copy. */
+  activeCopySnapshot(shown?: Editable): CopySnapshot;
+  copyTargetTabsMarkup(): Markup;
+  applyCopyPatchToActiveTarget(patch?: CopyPatch): void;
+  selectCopyTarget(target: CopyTargetId, options?: { seekVideo?: boolean }): void;
+  syncProjectSegmentCopy(): void;
+  /** The texts of the ticked cards as segments of one short; undefined for fewer than two cards. */
+  buildSegmentCopyList(checked?: number[]): SegmentCopyEntry[] | undefined;
+  /** The ticked cards as the writers of texts read them; empty for fewer than two cards. */
+  selectedRecommendationItems(checked?: number[]): CopyItem[];
+  runAiTitleRecommendation(options?: TextOptions & { perSegment?: boolean; forceShared?: boolean }): Promise<void>;
+  runRecommendReinterpretation(options?: TextOptions): Promise<void>;
+}
+
+/** The calls of `export/`: the recording, the result sheet, and the making of several ranges or cards. */
+export interface ExportCalls {
+  exportVideo(): Promise<void>;
+  cancelExport(): void;
+  generateFromManualSelections(options?: { combine?: boolean }): Promise<void>;
+  runRecommendedGeneration(checked: number[], options?: CombinedClip): Promise<void>;
+  showExportResult(output: EditorOutput): void;
+  /** Shows `p` as it is now in the fields and the rights panel of the result sheet. */
+  refreshExportResult(): void;
+  /** Writes the fields of the result sheet, if there is one, into `p`. False when the typed range can't be taken. */
+  applyExportQuickEdits(options?: { notifyError?: boolean }): boolean;
+  stopExportPreview(): void;
+  /** Paints the offer to open the latest finished file again. */
+  paintRecovery(): void;
+}
+
+/** The calls of `trim/`: range, cuts, undo and the collected ranges. */
+export interface TrimCalls {
+  /** Begins a change of range, cuts or lines that can be undone. While one is under way, it begins no other. */
+  beginTrimEdit(): void;
+  /** Ends the change that `beginTrimEdit` began, and records it as one step of undo. */
+  finishTrimEdit(): void;
+  restoreTrimEdit(direction: 'undo' | 'redo'): void;
+  readonly rangeCallbacks: Required<Pick<RangeCallbacks, 'onChange' | 'onCutOut' | 'onResetRange'>>;
+  /** The place of the card that the range belongs to, or −1. */
+  activeRecIndex(): number;
+  /** Mounts the list of subtitle lines anew. */
+  showTranscript(): void;
+  /** Writes `p` into the collected range that it edits. Answers the sentence that says why it can't be taken as it is. */
+  syncActiveSelection(): string | undefined;
+  selectManualRange(index: number): void;
+  addManualRange(): void;
+  removeManualRange(index: number): void;
+  restoreManualRange(): void;
+  /** Plays the collected range at `index`; the current range for null, and all of them without an argument. */
+  previewManualRanges(index?: number | null): void;
+  /** Plays the steps one after another, and shows the whole frame meanwhile. */
+  startRangePreview(steps: RangePreviewStep[]): void;
+}
+
+/** The calls of `panels/`: what stands below the tabs. */
+export interface PanelCalls {
+  /** Paints the panel of the open tab, with everything that is mounted in it. */
+  renderControls(): void;
+}
+
+/** The calls of the session's own files, at the top of `editor/`. */
+export interface SessionCalls {
+  /** Adds a listener that ends with the session. */
   on<Type extends keyof DocumentEventMap>(
     target: EventTarget,
     type: Type,
     listener: (event: DocumentEventMap[Type]) => unknown,
   ): void;
-  q<Found extends Element = HTMLElement>(selector: string): Found | null;
+  /** The first element in the editor's dialog that matches; always null once the session has ended. */
+  find<Found extends Element = HTMLElement>(selector: string): Found | null;
   /** Stores `p`; fails with the sentence of `save`. */
   persist(): Promise<void>;
-  /** Resolved doesn't mean closed: the dialog tells. `spawningChild`: a batch job takes over. */
+  /** Asks the editor to close; only the dialog tells whether it did. With `spawningChild` a batch job takes over. */
   close(options?: { userBack?: boolean; spawningChild?: boolean }): Promise<void>;
   /** The file that the stage plays; that of the sample video is fetched. */
   readSource(): Promise<Blob>;
@@ -291,130 +442,19 @@ export interface CoreCalls {
   focusEditorField(selector: string): void;
   /** Takes the focus from a text field, so that the keyboard goes. */
   endTyping(): void;
-  editTimedSubtitles(): void;
-  /** Claims `subtitleTranslating`; the answer gives it back. Nothing, and a notice, while other work has it. */
+  /** Claims `subtitleTranslating`; the answer gives it back. Answers undefined, with a notice, while other work has it. */
   startTextWork(): (() => void) | undefined;
-
-  updateVisual(): void;
-  /** The same at the next frame, however often it is asked for until then. For sliders and typing. */
-  updateVisualSoon(): void;
-  updateCaptionPreview(): void;
-  updatePlayback(): void;
-  /** Ends a range preview, pauses, and shows this moment on the stage and in the trimmer. */
-  seekStage(time: number): void;
-  /** A second call with the same key stops the line. */
-  playSingleCueLine(line: Pick<SingleCueLine, 'start' | 'text'> & Partial<SingleCueLine>): void;
-  stopSingleCuePlay(options?: { pauseVideo?: boolean }): void;
-  syncSingleCueButtons(): void;
-  /** Kept segments by start; nothing when the whole range is kept. */
-  activePlaybackCuts(): KeptSegment[] | undefined;
-
-  /** Both around every change of range, cuts or cues that can be undone. Only the first beginning counts. */
-  beginTrimEdit(): void;
-  finishTrimEdit(): void;
-  restoreTrimEdit(direction: 'undo' | 'redo'): void;
-  readonly rangeCallbacks: Required<Pick<RangeCallbacks, 'onChange' | 'onCutOut' | 'onResetRange'>>;
-  /** The card that the range belongs to, or −1. */
-  activeRecIndex(): number;
-  /** Mounts the list of subtitle lines anew. */
-  showTranscript(): void;
-
-  /** Writes `p` into the collected range that it edits. Answers the sentence that says why it can't be taken as it is. */
-  syncActiveSelection(): string | undefined;
-  selectManualRange(index: number): void;
-  addManualRange(): void;
-  removeManualRange(index: number): void;
-  restoreManualRange(): void;
-  /** One of them; null for the current range, all of them without an argument. */
-  previewManualRanges(index?: number | null): void;
-  /** Shows the whole frame while the steps play. */
-  startRangePreview(steps: RangePreviewStep[]): void;
-  generateFromManualSelections(options?: { combine?: boolean }): Promise<void>;
-  runRecommendedGeneration(checked: number[], options?: CombinedClip): Promise<void>;
-
-  renderBlurBoxes(): void;
-  renderTrimBlurTool(): void;
-  /** A missing time leaves that side open. */
-  addBlurBoxForRange(start?: number, end?: number, message?: string): void;
-  renderScaleTool(): void;
-  renderBgmTool(): void;
-  syncStageAudio(): void;
-
-  exportVideo(): Promise<void>;
-  cancelExport(): void;
-  exportFilename(mediaType: string): string;
-  makePoster(): void;
-  unsupported(): void;
-  showExportResult(output: EditorOutput): void;
-  /** Shows `p` as it is now in the fields and the rights panel of the result sheet. */
-  refreshExportResult(): void;
-  /** False when the typed range can't be taken; true without a result sheet. */
-  applyExportQuickEdits(options?: { notifyError?: boolean }): boolean;
-  stopExportPreview(): void;
-  paintRecovery(): void;
 }
 
-/** What is absent is taken from the project. */
+/** How several cards become one short or several. What is absent is taken from the project. */
 export interface CombinedClip extends Partial<CombineChoices> {
   combine?: boolean;
   segmentCopyMode?: SegmentCopyMode;
   clockMode?: 'between' | 'none';
 }
 
-/** What recommendations, texts and panels do for all. */
-export interface PanelCalls {
-  /** Builds the tab anew, with everything that is mounted in it. */
-  renderControls(): void;
-  handleEditorClick(event: Event): Promise<void>;
-  handleEditorInput(event: Event): void;
-  handleEditorChange(event: Event): Promise<void>;
-
-  mountTrimmer(host: HTMLElement): void;
-  readonly analysisCallbacks: Required<
-    Pick<RangeCallbacks, 'onWaveformReady'> &
-      Pick<RecommendationCallbacks, 'onRecommendationKindChange' | 'onMusicTuningChange'>
-  >;
-
-  sourceTitleHint(): string;
-  currentMusicPhrase(): MusicPhraseMeta;
-  currentMusicSuggestion(transcript?: Speech): MusicSignals | undefined;
-  /** Place of the best card. */
-  defaultRecIndex(cards?: Recommendation[]): number;
-  /** Looks for cards anew and answers the cards as they are then. Never changes the clip. */
-  refreshRecommendations(count?: number, kind?: RecommendKind): Recommendation[];
-  takeVideoCaptions(captions: VideoCaptions): void;
-  /** The card becomes the clip: range and cuts, and what `take` doesn't exclude. The caller brackets the trim edit. */
-  applyCard(card: Recommendation, take?: { headline?: boolean; commentary?: boolean; cues?: boolean }): void;
-  /** After every correction of subtitles: the card of this range keeps them too, so choosing it again loses nothing. */
-  keepCuesInCard(): void;
-  /** What is said in the kept time. */
-  keptRangeCues(): Speech;
-  hasSavedTrimEdits(): boolean;
-  /** Writes the state of the cards into `p`. */
-  syncProjectRecState(): void;
-  /** Writes the commentary anew unless the creator has edited it. */
-  syncAutoReinterpretation(options?: { force?: boolean }): void;
-
-  /** Fills the texts that a card lacks. */
-  ensureWaveRecCopy(card: Recommendation | undefined, index?: number): void;
-  ensureAllWaveRecCopies(): void;
-  resolveActiveCopyTarget(): CopyTarget;
-  /** `shown`: `p`, or its translated copy. */
-  activeCopySnapshot(shown?: Editable): CopySnapshot;
-  copyTargetTabsMarkup(): Markup;
-  applyCopyPatchToActiveTarget(patch?: CopyPatch): void;
-  selectCopyTarget(target: CopyTargetId, options?: { seekVideo?: boolean }): void;
-  syncProjectSegmentCopy(): void;
-  /** Nothing for fewer than two cards. */
-  buildSegmentCopyList(checked?: number[]): SegmentCopyEntry[] | undefined;
-  /** Two or more, or none. */
-  selectedRecommendationItems(checked?: number[]): CopyItem[];
-  runAiTitleRecommendation(options?: TextWish & { perSegment?: boolean; forceShared?: boolean }): Promise<void>;
-  runRecommendReinterpretation(options?: TextWish): Promise<void>;
-}
-
-/** For the text that is being edited, for one card, or for several together. */
-export interface TextWish {
+/** Whose text is to be written: the one that is being edited, one card's, or that of several cards together. */
+export interface TextOptions {
   rerecommend?: boolean;
   targetRecIndex?: number;
   customIndices?: number[];
@@ -427,7 +467,7 @@ export interface EditorClick extends Hook {
 
 /** What typing or choosing in a field does. */
 export interface EditorField<Field extends Element = HTMLInputElement | HTMLSelectElement | HTMLTextAreaElement> {
-  /** Selector. */
+  /** The selector of the fields that this row serves. */
   field: string;
   run(editor: EditorState, field: Field): unknown;
 }

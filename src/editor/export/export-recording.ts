@@ -6,21 +6,21 @@ import { followAbort } from '../../shared/abort';
 export async function recordStage(
   take: Take,
   sound: RecordingMix,
-  life: AbortController,
+  controller: AbortController,
   onProgress: (fraction: number) => void,
 ): Promise<Recording> {
-  const playing = followAbort(life.signal);
-  const give = () => playing.abort();
-  take.player.addEventListener('error', give, { signal: playing.signal });
-  return recordTake(take, sound, life, {
+  const playing = followAbort(controller.signal);
+  const stopPlaying = () => playing.abort();
+  take.player.addEventListener('error', stopPlaying, { signal: playing.signal });
+  return recordTake(take, sound, controller, {
     sentences: {
       format: '지원하는 저장 형식을 찾을 수 없어요. 최신 브라우저에서 시도해주세요.',
       recorder: '영상 저장 중 문제가 발생했어요. 다시 시도해주세요.',
       file: '영상이 정상적으로 만들어지지 않았어요. 다시 시도해주세요.',
     },
-    search: { seconds: 8, sentence: '다음 구간을 불러오지 못했어요.' },
+    seekTimeout: { seconds: 8, sentence: '다음 구간을 불러오지 못했어요.' },
     spareTime: 15,
-    onStall: give,
+    onStall: stopPlaying,
     playing: playing.signal,
     onProgress,
   });

@@ -35,7 +35,7 @@ export function resultMarkup({ context, icon, formatDuration }: EditorState, out
       }</p>
     </div>
     <div class="export-next">
-      ${context.rights && html`<div id="export-copyright-panel"></div>`}
+      <div id="export-copyright-panel"></div>
       <section>
         <h3>✏️ 완성 영상 편집</h3>
         <p>제목·자막 스타일·구간 바로 수정</p>

@@ -1,7 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import type { EditorOutput } from '../../model/editor-output';
-import type { RightsCheck } from '../../rights/rights-check';
-import { html } from '../../shared/html';
 import type { Editable, EditorContext } from '../core/context';
 import type { EditorState } from '../core/state';
 import { testEditor } from '../testing';
@@ -28,7 +26,7 @@ function openSheet(
 }
 
 function press(editor: EditorState, selector: string): unknown {
-  const control = editor.q(selector);
+  const control = editor.find(selector);
   if (!control) throw new Error(`The sheet has no ${selector}.`);
   const row = exportResultClicks.find(({ attribute, word }) => {
     const value = control.getAttribute(attribute);
@@ -38,7 +36,7 @@ function press(editor: EditorState, selector: string): unknown {
 }
 
 function type(editor: EditorState, id: string, value: string): void {
-  const field = editor.q<HTMLInputElement>(`#export-quick-${id}`);
+  const field = editor.find<HTMLInputElement>(`#export-quick-${id}`);
   if (!field) throw new Error(`The sheet has no field ${id}.`);
   field.value = value;
   for (const row of quickEditFields) if (field.matches(row.field)) row.run(editor, field);
@@ -51,8 +49,8 @@ test('typing a headline leaves range, cuts and translation alone', () => {
   ];
   const displayTranslation = { target: 'original' } as const;
   const editor = openSheet({ start: 12.34, end: 82.3, cuts, displayTranslation }, { onOutput: vi.fn() });
-  const note = editor.q('#export-quick-dirty');
-  const goOn = editor.q<HTMLButtonElement>('[data-edit="workflow-export"]');
+  const note = editor.find('#export-quick-dirty');
+  const goOn = editor.find<HTMLButtonElement>('[data-edit="workflow-export"]');
   // What the fields show is no change: neither the sample headline nor the rounded range.
   expect(editor.applyExportQuickEdits({ notifyError: true })).toBe(true);
   expect([note?.hidden, goOn?.disabled]).toEqual([true, false]);
@@ -88,8 +86,8 @@ test('a typed range is one undoable step, and one that can not be taken keeps th
 test('saving shows how far it is, and a failure stays on the sheet', async () => {
   const onExportSaved = vi.fn();
   const editor = openSheet({}, { onExportSaved, onSavedVideos: vi.fn() });
-  const button = editor.q<HTMLButtonElement>('.pair [data-edit="save-export"]');
-  const status = editor.q('#export-save-status');
+  const button = editor.find<HTMLButtonElement>('.pair [data-edit="save-export"]');
+  const status = editor.find('#export-save-status');
   const full = vi.spyOn(IDBObjectStore.prototype, 'put').mockImplementation(() => {
     throw new DOMException('No space left.', 'QuotaExceededError');
   });
@@ -106,23 +104,23 @@ test('saving shows how far it is, and a failure stays on the sheet', async () =>
   expect(status?.dataset.state).toBe('saved');
   expect(editor.recentExport).toMatchObject({ saved: true, linked: true });
   expect(onExportSaved).toHaveBeenCalledOnce();
-  expect(editor.q('[data-edit="show-saved-videos"]')?.hidden).toBe(false);
+  expect(editor.find('[data-edit="show-saved-videos"]')?.hidden).toBe(false);
 });
 
 test('an output that was saved but not recorded offers only that', () => {
   const editor = openSheet({}, { output: { saved: true } });
-  expect(editor.q('.pair [data-edit="save-export"]')?.textContent).toBe('저장 기록 다시 저장');
+  expect(editor.find('.pair [data-edit="save-export"]')?.textContent).toBe('저장 기록 다시 저장');
 });
 
 test('a video that was cut short says so', () => {
   const editor = openSheet({}, { output: { cutShort: true } });
-  expect(editor.q('.export-watch')?.textContent).toContain('앞부분 12.3초만 담겼어요');
-  expect(editor.q('h2')?.textContent).not.toContain('완성됐어요');
+  expect(editor.find('.export-watch')?.textContent).toContain('앞부분 12.3초만 담겼어요');
+  expect(editor.find('h2')?.textContent).not.toContain('완성됐어요');
 });
 
 test('keys stay in the sheet, and go on at the main button after it', () => {
   const editor = openSheet();
-  const button = editor.q<HTMLButtonElement>('[data-edit="export"]');
+  const button = editor.find<HTMLButtonElement>('[data-edit="export"]');
   button?.removeAttribute('disabled');
   editor.dialog.showModal();
   button?.focus();
@@ -141,7 +139,7 @@ test('a jump leads to the place of the edit and leaves the way back', () => {
     bgmCategory: 'custom',
     jumpedFromExportResult: true,
   });
-  expect(editor.q('.export-overlay')).toBeNull();
+  expect(editor.find('.export-overlay')).toBeNull();
   return expect(fetch(exportURL)).rejects.toThrow();
 });
 
@@ -161,23 +159,12 @@ test('the video is handed on only by an editor that has closed, and only while i
 });
 
 test('a change of the rights panel reaches project and fields, also when it can not be stored now', async () => {
-  const change = {
-    patch: { headline: '해설 제목', subtitleCues: [{ start: 0, end: 2, text: '해설' }] },
-    notice: '넣었어요.',
-  };
-  const rights: RightsCheck = {
-    panel: (_, source, { scriptAttr }) => html`<button ${scriptAttr}>${source.title}</button>`,
-    adjustToGuide: () => ({ patch: {}, notice: '이미 맞아요.' }),
-    addScript: () => change,
-    addCommentary: () => change,
-    replaceMusic: () => change,
-  };
-  const editor = openSheet({}, { rights, sourceMeta: { title: '원본 <b>' } });
+  const editor = openSheet({}, { sourceMeta: { title: '우산 고치는 법' } });
   editor.persist = vi.fn(() => Promise.reject(new Error('저장 공간이 부족해요.')));
-  expect(editor.q('#export-copyright-panel')?.textContent).toBe('원본 <b>');
   await press(editor, '[data-edit="monetization-script-gen"]');
-  expect(editor.p).toMatchObject(change.patch);
-  expect(editor.q<HTMLInputElement>('#export-quick-headline')?.value).toBe('해설 제목');
-  expect(editor.q('#export-quick-autosub')).not.toBeNull();
+  expect(editor.p.headline).toContain('우산');
+  expect(editor.p.subtitleCues?.[0]).toMatchObject({ source: 'commentary' });
+  expect(editor.find<HTMLInputElement>('#export-quick-headline')?.value).toBe(editor.p.headline);
+  expect(editor.find('#export-quick-autosub')).not.toBeNull();
   expect(editor.toast).toHaveBeenCalledExactlyOnceWith('저장 공간이 부족해요.');
 });

@@ -1,12 +1,14 @@
 import { saveOutput, shareOutput } from '../../bridge/output';
 import { isNative } from '../../bridge/plugins';
+import { findLength } from '../../bridge/video-length';
 import { openVideoViewer } from '../../bridge/video-viewer';
 import type { EditorOutput } from '../../model/editor-output';
+import type { ReceiveVideo } from '../../model/hand-over';
 import { isAbort } from '../../shared/abort';
 import { patchMarkup } from '../../shared/patch';
 import { writeSettingText } from '../../shared/settings';
 import { messageOf } from '../../shared/text';
-import type { EditorTab, ReceiveVideo } from '../core/context';
+import type { EditorTab } from '../core/context';
 import type { EditorClick, EditorState } from '../core/state';
 import { BGM_COLLAPSED_KEY } from '../sound/music-picker';
 import { resultMarkup } from './export-result-markup';
@@ -27,7 +29,10 @@ type ExportResult = Pick<
   'showExportResult' | 'refreshExportResult' | 'applyExportQuickEdits' | 'stopExportPreview' | 'paintRecovery'
 >;
 
-/** The finished video: to look at, to save and hand on, and to correct and make anew. */
+/**
+ * The calls of the result sheet, on which the finished video is watched, saved and handed on, or corrected and made
+ * anew.
+ */
 export function exportResult(editor: EditorState): ExportResult {
   return {
     showExportResult: output => show(editor, output),
@@ -56,11 +61,10 @@ function show(editor: EditorState, output: EditorOutput): void {
 }
 
 function refresh(editor: EditorState): void {
-  const fields = editor.q('.export-quick-edit > div');
+  const fields = editor.find('.export-quick-edit > div');
   if (fields) patchMarkup(fields, quickEditMarkup(editor));
-  const panel = editor.q('#export-copyright-panel');
-  const rights = rightsPanel(editor);
-  if (panel && rights) patchMarkup(panel, rights);
+  const panel = editor.find('#export-copyright-panel');
+  if (panel) patchMarkup(panel, rightsPanel(editor));
   paintStaleness(editor);
 }
 
@@ -87,25 +91,13 @@ function playIn(editor: EditorState, sheet: Element, address: string): void {
       status.textContent = PLAYER_STATES[event];
     });
   }
+  // An output of an earlier release states no length, nor does one that had to be kept as it was recorded.
   editor.on(player, 'loadedmetadata', () => findLength(player));
   player.src = address;
 }
 
-/** A recorded WebM doesn't state its length, and can't be searched until the player has been at its end. */
-function findLength(player: HTMLVideoElement): void {
-  if (player.duration !== Number.POSITIVE_INFINITY) return;
-  player.addEventListener(
-    'durationchange',
-    () => {
-      player.currentTime = 0;
-    },
-    { once: true },
-  );
-  player.currentTime = Number.MAX_SAFE_INTEGER;
-}
-
 function stopPlayer(editor: EditorState): void {
-  const player = editor.q<HTMLVideoElement>('.export-result-video');
+  const player = editor.find<HTMLVideoElement>('.export-result-video');
   player?.pause();
   player?.removeAttribute('src');
   player?.load();
@@ -135,21 +127,21 @@ function saveStateOf({ id, saved, linked, savedMessage }: EditorOutput): SaveSta
 
 const ALREADY_SAVED = '파일이 저장되어 있어요.';
 
-function paintSave({ q, exportRecord }: EditorState): void {
+function paintSave({ find, exportRecord }: EditorState): void {
   if (!exportRecord) return;
   const { label, state, message } = saveStateOf(exportRecord);
-  const button = q<HTMLButtonElement>('.export-result [data-edit="save-export"]');
-  const saved = q('[data-edit="show-saved-videos"]');
+  const button = find<HTMLButtonElement>('.export-result [data-edit="save-export"]');
+  const saved = find('[data-edit="show-saved-videos"]');
   if (button) {
     button.textContent = label;
     button.disabled = state !== '';
   }
   if (saved) saved.hidden = !exportRecord.saved;
-  tellSave(q, message, state);
+  tellSave(find, message, state);
 }
 
-function tellSave(q: EditorState['q'], message: string, state: SaveState['state'] | 'error'): void {
-  const status = q('#export-save-status');
+function tellSave(find: EditorState['find'], message: string, state: SaveState['state'] | 'error'): void {
+  const status = find('#export-save-status');
   if (!status) return;
   status.textContent = message;
   status.dataset.state = state;
@@ -178,7 +170,7 @@ async function saveExport(editor: EditorState): Promise<void> {
   editor.toast(result.output.savedMessage || ALREADY_SAVED);
 }
 
-/** Shows the outcome. False when the sheet has gone on to something else meanwhile. */
+/** Waits for a save and shows its outcome. False when the sheet has gone on to something else meanwhile. */
 async function followSave(editor: EditorState, save: Promise<EditorSave>): Promise<boolean> {
   const result = await save;
   const { output } = result;
@@ -187,7 +179,7 @@ async function followSave(editor: EditorState, save: Promise<EditorSave>): Promi
   editor.recentExport = output;
   editor.paintRecovery();
   paintSave(editor);
-  if (!result.saved) tellSave(editor.q, result.message, 'error');
+  if (!result.saved) tellSave(editor.find, result.message, 'error');
   return true;
 }
 
@@ -204,7 +196,7 @@ async function share({ exportRecord: output, toast }: EditorState): Promise<void
 
 interface EditPlace {
   tab: EditorTab;
-  /** What the creator is taken to, once the tab is painted. */
+  /** The selector of what the creator is taken to, once the tab is painted. */
   target?: string;
   block?: ScrollLogicalPosition;
   prepare?(editor: EditorState): void;
@@ -243,11 +235,11 @@ function correctTimes(editor: EditorState): void {
     editor.editTimedSubtitles();
     return;
   }
-  editor.q('[data-edit="caption-asr"]')?.scrollIntoView({ block: 'center' });
+  editor.find('[data-edit="caption-asr"]')?.scrollIntoView({ block: 'center' });
   editor.toast('Whisper로 대사 자막을 만들거나 아래 자막란에 직접 입력하세요.');
 }
 
-/** A step back leads to the sheet again. */
+/** Leaves the result sheet for a place in the editor. A step back leads to the sheet again. */
 function jumpTo(editor: EditorState, mode: string): void {
   const { tab, target, block = 'center', prepare, arrive } = places[mode] ?? trimPlace;
   editor.jumpedFromExportResult = true;
@@ -261,7 +253,7 @@ function jumpTo(editor: EditorState, mode: string): void {
   requestAnimationFrame(() => {
     if (editor.abort.signal.aborted) return;
     arrive?.(editor);
-    if (target) editor.q(target)?.scrollIntoView({ block });
+    if (target) editor.find(target)?.scrollIntoView({ block });
   });
 }
 
@@ -299,7 +291,7 @@ function backToEditor(editor: EditorState): void {
 function openLarge(editor: EditorState): void {
   const { exportRecord: output, icon, toast, p } = editor;
   if (!output) return;
-  editor.q<HTMLVideoElement>('.export-result-video')?.pause();
+  editor.find<HTMLVideoElement>('.export-result-video')?.pause();
   const edit = (label: string, mode: string) => ({
     label,
     run(viewer: HTMLDialogElement) {
@@ -323,11 +315,11 @@ function openLarge(editor: EditorState): void {
 
 // The bar in the footer that leads back to the latest video
 
-function paintRecovery({ q, recentExport: output, recoveryDismissed }: EditorState): void {
-  const bar = q('.editor-recovery');
+function paintRecovery({ find, recentExport: output, recoveryDismissed }: EditorState): void {
+  const bar = find('.editor-recovery');
   const text = bar?.querySelector('span');
   if (!bar || !text) return;
-  bar.hidden = !output || recoveryDismissed || q('.export-overlay') !== null;
+  bar.hidden = !output || recoveryDismissed || find('.export-overlay') !== null;
   if (output) text.textContent = `${output.saved ? '저장됨' : '완성본 있음'} · ${output.name}`;
 }
 
@@ -344,7 +336,7 @@ const actions: Record<string, (editor: EditorState) => unknown> = {
   },
   'rerender-export': makeAnew,
   'preview-export': openLarge,
-  'show-saved-videos': editor => leaveWith(editor, () => editor.context.onSavedVideos?.()),
+  'show-saved-videos': editor => leaveWith(editor, async () => editor.context.onSavedVideos?.()),
   'share-export': share,
   'calendar-export': editor => leaveWith(editor, editor.context.onCalendar),
   'workflow-export': goOn,

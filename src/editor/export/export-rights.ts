@@ -1,11 +1,12 @@
 import { isNative } from '../../bridge/plugins';
 import { buildReinterpretationNote } from '../../copy/commentary';
-import type { RightsChange, RightsCheck, SourceMeta } from '../../rights/rights-check';
+import { type RightsChange, rightsCheck } from '../../rights/apply-rights';
+import type { SourceMeta } from '../../rights/source-meta';
 import { html, type Markup } from '../../shared/html';
 import { messageOf } from '../../shared/text';
-import { trimStep } from '../cards/card-list';
 import { videoScale } from '../core/stage-data';
 import type { EditorClick, EditorState } from '../core/state';
+import { trimStep } from '../core/trim-step';
 import { openVoiceDialog } from '../sound/voice-dialog';
 import { uncoverEditor } from './overlay';
 
@@ -14,10 +15,10 @@ import { uncoverEditor } from './overlay';
 const sourceOf = ({ context, p }: EditorState): SourceMeta =>
   context.sourceMeta ?? { title: p.title, id: p.youtubeId ?? '' };
 
-/** Nothing where the caller has no rights check. Its details stay open when it is painted again. */
-export function rightsPanel(editor: EditorState): Markup | undefined {
-  const { context, p } = editor;
-  return context.rights?.panel(p, sourceOf(editor), {
+/** The rights panel for the project as it is now. */
+export function rightsPanel(editor: EditorState): Markup {
+  const { p } = editor;
+  return rightsCheck.panel(p, sourceOf(editor), {
     adjustAttr: html`data-edit="monetization-guide-adjust"`,
     scriptAttr: html`data-edit="monetization-script-gen"`,
     reinterpAttr: html`data-edit="monetization-reinterp-add"`,
@@ -25,13 +26,13 @@ export function rightsPanel(editor: EditorState): Markup | undefined {
     dubbingAttr: html`data-edit="monetization-dubbing"`,
     scaleAttrPrefix: html`data-export-scale`,
     currentScale: p.videoScale ?? 1,
-    compact: !editor.q<HTMLDetailsElement>('#export-copyright-panel details')?.open,
+    compact: true,
   });
 }
 
 /**
- * What changes the range or the lines is one step of undo. The change stays where it can't be stored now.
- * `next`: what to press on this sheet, added to the notice.
+ * Puts a change into the project as one step of undo, and stores it; it stays where it can't be stored now. `next` says
+ * what to press on this sheet, and is added to the notice.
  */
 async function takeChange(editor: EditorState, { patch, notice }: RightsChange, next = ''): Promise<void> {
   if (Object.keys(patch).length) {
@@ -50,16 +51,16 @@ async function takeChange(editor: EditorState, { patch, notice }: RightsChange, 
   editor.toast(notice + next);
 }
 
-async function addCommentary(editor: EditorState, rights: RightsCheck): Promise<void> {
+async function addCommentary(editor: EditorState): Promise<void> {
   const finish = editor.startTextWork();
   if (!finish) return;
   const note = await newCommentary(editor).finally(finish);
   if (editor.abort.signal.aborted) return;
-  const change = rights.addCommentary(editor.p, sourceOf(editor), note);
+  const change = rightsCheck.addCommentary(editor.p, sourceOf(editor), note);
   await takeChange(editor, change, ' · [수정 반영해 다시 만들기]를 눌러 반영하세요.');
 }
 
-/** Another line with every call: the phone's model writes it, else it is written by rule. */
+/** Writes a commentary, another with every call: by the phone's model, else by rule. */
 async function newCommentary({ p, abort }: EditorState): Promise<string> {
   const { subtitleCues: cues = [], title, outputLanguage } = p;
   const sourceText =
@@ -70,7 +71,7 @@ async function newCommentary({ p, abort }: EditorState): Promise<string> {
     p.caption ||
     '';
   p._reinterpCycle = (p._reinterpCycle ?? 0) + 1;
-  const wish = {
+  const request = {
     headline: p.headline || title,
     cues,
     previousNote: p.reinterpretationNote?.trim(),
@@ -81,11 +82,13 @@ async function newCommentary({ p, abort }: EditorState): Promise<string> {
     const language = outputLanguage === 'original' ? 'ko' : outputLanguage;
     const { signal } = abort;
     // A phone without the model still gets its line, and so does one whose model repeats itself.
-    const note = await recommendCommentaryWithOnDevice({ ...wish, sourceText }, language, { signal }).catch(() => '');
-    if (note && note !== wish.previousNote) return note;
+    const note = await recommendCommentaryWithOnDevice({ ...request, sourceText }, language, { signal }).catch(
+      () => '',
+    );
+    if (note && note !== request.previousNote) return note;
   }
   return (
-    buildReinterpretationNote({ ...wish, transcript: sourceText, title }) || '핵심 포인트 요약 · 자체 편집 해설 버전'
+    buildReinterpretationNote({ ...request, transcript: sourceText, title }) || '핵심 포인트 요약 · 자체 편집 해설 버전'
   );
 }
 
@@ -96,26 +99,24 @@ async function scaleVideo(editor: EditorState, value: string): Promise<void> {
   await takeChange(editor, { patch: { videoScale: scale }, notice });
 }
 
-const changes: Record<string, (editor: EditorState, rights: RightsCheck) => Promise<void>> = {
-  'monetization-script-gen': (editor, rights) =>
-    takeChange(
-      editor,
-      rights.addScript(editor.p, sourceOf(editor)),
-      ' [수정 반영해 다시 만들기] 또는 [자체 더빙·해설 추가]를 눌러주세요.',
-    ),
-  'monetization-reinterp-add': addCommentary,
-  'monetization-guide-adjust': (editor, rights) => takeChange(editor, rights.adjustToGuide(editor.p, sourceOf(editor))),
-  'monetization-bgm-replace': (editor, rights) => takeChange(editor, rights.replaceMusic(editor.p)),
-};
+function addScript(editor: EditorState): Promise<void> {
+  const change = rightsCheck.addScript(editor.p, sourceOf(editor));
+  return takeChange(editor, change, ' [수정 반영해 다시 만들기] 또는 [자체 더빙·해설 추가]를 눌러주세요.');
+}
 
 export const rightsClicks: EditorClick[] = [
-  ...Object.entries(changes).map(
-    ([word, change]): EditorClick => ({
-      attribute: 'data-edit',
-      word,
-      run: editor => editor.context.rights && change(editor, editor.context.rights),
-    }),
-  ),
+  { attribute: 'data-edit', word: 'monetization-script-gen', run: addScript },
+  { attribute: 'data-edit', word: 'monetization-reinterp-add', run: addCommentary },
+  {
+    attribute: 'data-edit',
+    word: 'monetization-guide-adjust',
+    run: editor => takeChange(editor, rightsCheck.adjustToGuide(editor.p, sourceOf(editor))),
+  },
+  {
+    attribute: 'data-edit',
+    word: 'monetization-bgm-replace',
+    run: editor => takeChange(editor, rightsCheck.replaceMusic(editor.p)),
+  },
   { attribute: 'data-export-scale', run: scaleVideo },
   {
     attribute: 'data-edit',

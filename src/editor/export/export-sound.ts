@@ -1,12 +1,12 @@
 import { recordingSound } from '../../audio/recording-sound';
 import {
+  createMixer,
   createRecordingMix,
   type MixSource,
-  openDesk,
   type RecordingMix,
   setGain,
 } from '../../render/recording/recording-mix';
-import { atEnd } from '../../shared/lifetime';
+import { onAbort } from '../../shared/abort';
 import type { EditorAudioGraph, EditorState } from '../core/state';
 
 /**
@@ -24,21 +24,21 @@ export function wakeStageSound(editor: EditorState, video: HTMLVideoElement): Ed
 }
 
 function stageGraph(video: HTMLVideoElement): EditorAudioGraph {
-  const desk = openDesk(video);
-  const monitorGain = new GainNode(desk.ctx);
-  desk.origGain.connect(monitorGain).connect(desk.ctx.destination);
-  return { ...desk, monitorGain };
+  const mixer = createMixer(video);
+  const monitorGain = new GainNode(mixer.ctx);
+  mixer.origGain.connect(monitorGain).connect(mixer.ctx.destination);
+  return { ...mixer, monitorGain };
 }
 
-/** Takes the stage's sound away from the speakers and records it with voice and music, until the end of `life`. */
+/** Takes the stage's sound away from the speakers and records it with voice and music, until the signal aborts. */
 export async function createExportSound(
   source: Omit<MixSource, 'sound'>,
   graph: EditorAudioGraph,
-  life: AbortSignal,
+  signal: AbortSignal,
 ): Promise<RecordingMix> {
-  const mix = await createRecordingMix({ ...source, sound: recordingSound }, graph, life);
-  if (life.aborted) throw life.reason;
+  const mix = await createRecordingMix({ ...source, sound: recordingSound }, graph, signal);
+  if (signal.aborted) throw signal.reason;
   setGain(graph.monitorGain, 0);
-  atEnd(life, () => setGain(graph.monitorGain, 1));
+  onAbort(signal, () => setGain(graph.monitorGain, 1));
   return mix;
 }

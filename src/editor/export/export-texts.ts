@@ -3,7 +3,7 @@ import { translateDisplayText } from '../../language/display-translation';
 import type { TranslationTarget } from '../../model/translation';
 import { messageOf } from '../../shared/text';
 import type { EditorState } from '../core/state';
-import { tellProgress } from '../subtitles/language-panel';
+import { tellProgress } from '../core/status-line';
 import { translateHere } from '../widgets/device-translator';
 
 /** Translates what the video shows, if it has to be. False when that failed, which the creator has been told. */

@@ -9,7 +9,7 @@ import { exportResult } from './export-result';
 // A busy machine drops frames and comes late. What a file says of itself, by its own time stamps, must be right all the
 // same, as far as its longest gap between two frames allows.
 
-/** A machine can be too busy for one recording. */
+/** Recordings are tried again, because a machine can be too busy for one. */
 const RETRY = { retry: 2 };
 
 /** Six seconds that fade from black to white. Half a second into each of them a tone sounds. */
@@ -53,9 +53,9 @@ async function listen(file: Blob): Promise<{ length: number; tones: number[] }> 
 }
 
 interface Shot {
-  /** Of its time stamp in the file. */
+  /** The second at which the frame stands in the file. */
   time: number;
-  /** Second of the film that it shows. */
+  /** The second of the source film that the frame shows. */
   shown: number;
 }
 
@@ -67,8 +67,6 @@ async function watch(file: Blob): Promise<Shot[]> {
     await new Promise(resolve => player.addEventListener('seeked', resolve, { once: true }));
   };
   await load(player, file);
-  // A recorded file tells its length at its end.
-  await seek(1000);
   const shots = new Map<number, Shot>();
   for (let time = 0; time < player.duration; time += 0.05) {
     await seek(time);
@@ -113,12 +111,25 @@ test('the file has exactly the kept segments, with sound and picture in step', R
     expect(Math.abs(late[late.length >> 1] ?? 9)).toBeLessThan(slack);
   }
   expect(editor).toMatchObject({ exporting: false, recentExport: { id } });
-  expect(editor.q('.export-overlay')).toBeNull();
+  expect(editor.find('.export-overlay')).toBeNull();
+});
 
-  // The file itself doesn't state its length.
+test('a file that had to be kept without its length gets one on the result sheet', RETRY, async () => {
+  const editor = await openStage(await film, { start: 1, end: 2.2 });
+  const warn = vi.spyOn(console, 'warn').mockImplementation(() => undefined);
+  const read = vi.spyOn(Blob.prototype, 'stream').mockImplementation(() => {
+    throw new Error('Out of memory.');
+  });
+  await editor.exportVideo();
+  read.mockRestore();
+  warn.mockRestore();
+  const plain = document.createElement('video');
+  await load(plain, outputOf(editor).blob);
+  expect(plain.duration).toBe(Number.POSITIVE_INFINITY);
+
   exportResult(editor).showExportResult(outputOf(editor));
-  const player = editor.q<HTMLVideoElement>('.export-result-video');
-  await expect.poll(() => player?.duration).toBeCloseTo(2.5, 0);
+  const player = editor.find<HTMLVideoElement>('.export-result-video');
+  await expect.poll(() => player?.duration).toBeCloseTo(1.2, 0);
   await expect.poll(() => player?.currentTime).toBe(0);
 });
 

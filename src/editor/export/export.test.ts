@@ -23,7 +23,7 @@ test.each<[string, Partial<Editable>, Partial<EditorState>]>([
   await editor.exportVideo();
   expect(editor.toast).toHaveBeenCalledExactlyOnceWith(sentence);
   expect(editor.persist).not.toHaveBeenCalled();
-  expect(editor.q('.export-overlay')).toBeNull();
+  expect(editor.find('.export-overlay')).toBeNull();
 });
 
 test('a page that is hidden records nothing', async () => {
@@ -39,7 +39,7 @@ test('a project that can not be stored is not recorded, and the editor is as bef
   await editor.exportVideo();
   expect(editor.toast).toHaveBeenCalledExactlyOnceWith('기기 저장 공간이 부족해요.');
   expect(editor).toMatchObject({ exporting: false, exportRun: undefined });
-  expect(editor.q('.export-overlay')).toBeNull();
+  expect(editor.find('.export-overlay')).toBeNull();
 });
 
 test('a language without its translation stops before the recording', async () => {
@@ -50,13 +50,6 @@ test('a language without its translation stops before the recording', async () =
   expect(editor.toast).toHaveBeenLastCalledWith(expect.stringContaining('다시 시도해주세요.'));
   expect(finish).toHaveBeenCalled();
   expect(editor.persist).not.toHaveBeenCalled();
-});
-
-test('the file is named after the title', () => {
-  const name = (title: string, type = 'video/webm;codecs=vp9,opus') => editorWith({ title }).exportFilename(type);
-  expect(name('a/b:c', 'video/mp4')).toBe('a_b_c.mp4');
-  expect(name('가'.repeat(100))).toBe(`${'가'.repeat(70)}.webm`);
-  expect(name('')).toBe('kovimbra.webm');
 });
 
 test('the main button makes one short of what fits into a minute, else several', async () => {

@@ -1,6 +1,4 @@
 import { recordingSound } from '../../audio/recording-sound';
-import { cleanFileName } from '../../bridge/file-names';
-import { displayTextProject } from '../../language/display-projection';
 import { needsSubtitleTranslation } from '../../language/subtitle-language';
 import type { EditorOutput } from '../../model/editor-output';
 import type { Project } from '../../model/project';
@@ -9,27 +7,25 @@ import { type Take, takePosition } from '../../render/recording/recording';
 import { canRecord } from '../../render/recording/recording-recipe';
 import { seekPlayer } from '../../render/recording/source-player';
 import { ensureTextFonts } from '../../render/text/text-settings';
-import { abortError, isAbort } from '../../shared/abort';
+import { abortError, isAbort, raceAbort } from '../../shared/abort';
 import { html } from '../../shared/html';
-import { beforeEnd } from '../../shared/lifetime';
-import { cutText, messageOf } from '../../shared/text';
+import { messageOf } from '../../shared/text';
 import { keptSegments, segmentsInside, totalSeconds } from '../../timeline/kept-time';
 import { fitsOneShort } from '../../timeline/times';
 import type { EditorAudioGraph, EditorClick, EditorState } from '../core/state';
 import { recordStage } from './export-recording';
 import { createExportSound, wakeStageSound } from './export-sound';
 import { translateForExport } from './export-texts';
-import { newEditorOutput } from './output-data';
+import { exportFilename, newEditorOutput } from './output-data';
 import { storeEditorOutput } from './outputs';
 import { coverEditor, uncoverEditor } from './overlay';
 import './export.css';
 
 /** Turns the open project into a video file, in real time and on the stage itself. */
-export function exporting(editor: EditorState): Pick<EditorState, 'exportVideo' | 'cancelExport' | 'exportFilename'> {
+export function exporting(editor: EditorState): Pick<EditorState, 'exportVideo' | 'cancelExport'> {
   return {
     exportVideo: () => exportVideo(editor),
     cancelExport: () => editor.exportRun && endRun(editor, editor.exportRun),
-    exportFilename: mediaType => fileName(editor.p, mediaType),
   };
 }
 
@@ -161,9 +157,9 @@ function showProgress(editor: EditorState): void {
   );
 }
 
-function paintProgress({ q }: EditorState, fraction: number): void {
-  const bar = q<HTMLProgressElement>('.export-progress progress');
-  const output = q('#export-percent');
+function paintProgress({ find }: EditorState, fraction: number): void {
+  const bar = find<HTMLProgressElement>('.export-progress progress');
+  const output = find('#export-percent');
   const percent = Math.round(100 * fraction);
   if (bar) bar.value = fraction;
   if (!output || output.textContent === `${percent}%`) return;
@@ -178,11 +174,11 @@ async function makeOutput(
   graph: EditorAudioGraph,
   run: AbortController,
 ): Promise<EditorOutput> {
-  const { signal: life } = run;
-  await beforeEnd(life, editor.persist());
+  const { signal } = run;
+  await raceAbort(signal, editor.persist());
   // What is recorded is what the file is remembered by, whatever reaches the project meanwhile.
   const project = structuredClone(editor.p);
-  const voice = await beforeEnd(life, recordingSound.loadDubbing(project));
+  const voice = await raceAbort(signal, recordingSound.loadDubbing(project));
   const shown = recordingSound.dubbingProject(project, voice);
   const cuts = exportedSegments(project);
   const [cut] = cuts;
@@ -190,18 +186,18 @@ async function makeOutput(
 
   const take: Take = { player: video, project: shown, cuts, cut };
   video.pause();
-  await seekPlayer(video, cut.start, life, {
+  await seekPlayer(video, cut.start, signal, {
     seconds: 10,
     sentence: '영상 구간을 불러올 수 없어요. 다시 시도해주세요.',
   });
-  await beforeEnd(life, ensureTextFonts(shown));
+  await raceAbort(signal, ensureTextFonts(shown));
   editor.bgmPreview.stop();
-  const heard = { player: video, voice, project, position: () => takePosition(take) };
-  const sound = await beforeEnd(life, createExportSound(heard, graph, life));
+  const source = { player: video, voice, project, position: () => takePosition(take) };
+  const sound = await raceAbort(signal, createExportSound(source, graph, signal));
   const recording = await recordStage(take, sound, run, fraction => paintProgress(editor, fraction));
 
   const { file, seconds, isCutShort } = recording;
-  const output = newEditorOutput(project, editor.exportOwner, file, fileName(project, file.type), seconds);
+  const output = newEditorOutput(project, editor.exportOwner, file, exportFilename(project, file.type), seconds);
   if (isCutShort) {
     output.cutShort = true;
     editor.toast('브라우저가 재생을 중단했어요. 내보낸 영상을 확인해주세요.');
@@ -212,11 +208,6 @@ async function makeOutput(
   const stored = storeEditorOutput(output).catch(() =>
     editor.toast('완성본 보관을 마치지 못했어요. 파일 저장을 누르면 다시 시도해요.'),
   );
-  await beforeEnd(life, stored);
+  await raceAbort(signal, stored);
   return output;
-}
-
-function fileName(project: Project, mediaType: string): string {
-  const name = cutText(cleanFileName(displayTextProject(project).title), 70) || 'kovimbra';
-  return name + (mediaType.includes('mp4') ? '.mp4' : '.webm');
 }

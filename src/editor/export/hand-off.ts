@@ -11,11 +11,11 @@ import { keptSeconds, keptSegments, linesHeard } from '../../timeline/kept-time'
 import { manualClipSelection } from '../../timeline/manual-clips';
 import { fitsOneShort, overlapSeconds } from '../../timeline/times';
 import { cardClip } from '../cards/card-clip';
-import { trimStep } from '../cards/card-list';
 import { fieldsOfRange } from '../cards/clip-edits';
 import { cleanTranscriptCues } from '../cards/cue-data';
 import type { EditorContext, ManualClipsJob } from '../core/context';
 import type { CombinedClip, EditorState } from '../core/state';
+import { trimStep } from '../core/trim-step';
 
 /**
  * Collected ranges and ticked cards become shorts: the editor closes, and the batch maker takes the clips. Without a
@@ -40,7 +40,7 @@ export function handOff(
   };
 }
 
-/** `clipsOf` fails with a sentence when a clip can't be made. */
+/** Makes shorts of the clips that `clipsOf` answers. When it fails with a sentence, the creator is told that. */
 async function makeShorts(editor: EditorState, clipsOf: () => EditingFields[]): Promise<void> {
   if (!editor.ready || editor.analyzing || editor.exporting) return;
   editor.finishTrimEdit();
@@ -62,7 +62,7 @@ type ClipMarks = Pick<
   'clockMode' | 'showCenterClock' | 'showSegmentLevel' | 'segmentLevelStyle' | 'segmentLevelCustom'
 >;
 
-/** Clock and numbers of the segments are the same on all shorts of a source. */
+/** How a clip shows its clock and numbers its segments: the same on all shorts of a source. */
 function marksOf({ p }: EditorState): ClipMarks {
   const clockMode = resolveClockMode(p);
   return {
@@ -83,7 +83,7 @@ function separateRanges(editor: EditorState, ranges: ManualSelection[]): Editing
   }));
 }
 
-/** A collected range knows more lines than it plays. */
+/** The lines that a collected range plays; it knows more than those. */
 const linesOf = (range: ManualSelection) => linesHeard(range.subtitleCues ?? [], keptSegments(range));
 
 function combinedRanges(editor: EditorState, ranges: ManualSelection[]): EditingFields {
@@ -149,7 +149,10 @@ function combinedCards(editor: EditorState, checked: number[], options: Combined
   return manualClipSelection(clip, duration);
 }
 
-/** The subtitles of the project stand in where no card has lines, unless the creator has emptied one. */
+/**
+ * The lines that the cards play. The subtitles of the project stand in where no card has any, unless the creator has
+ * emptied one.
+ */
 function linesOfCards({ p }: EditorState, cards: Recommendation[], pieces: KeptSegment[]): SubtitleCue[] {
   const lines = cards.flatMap(card => {
     const { start, end, cuts } = cardClip(card);
@@ -183,7 +186,7 @@ function joinTouching(pieces: KeptSegment[]): KeptSegment[] {
   return joined;
 }
 
-/** Each piece stays one of its own, but nothing plays twice. */
+/** The pieces by start, without their overlaps: each stays one of its own, but nothing plays twice. */
 function oneAfterTheOther(pieces: KeptSegment[]): KeptSegment[] {
   let played = 0;
   return pieces.toSorted(byStart).flatMap(piece => {
@@ -193,7 +196,7 @@ function oneAfterTheOther(pieces: KeptSegment[]): KeptSegment[] {
   });
 }
 
-/** A line that is said where two ranges meet stands in both. */
+/** The lines by start, each once: one that is said where two ranges meet stands in both. */
 function withoutTwins(lines: SubtitleCue[]): SubtitleCue[] {
   const isTwin = (a: SubtitleCue, b: SubtitleCue) => a.text === b.text && overlapSeconds(a, b) > 0;
   return lines
@@ -203,7 +206,7 @@ function withoutTwins(lines: SubtitleCue[]): SubtitleCue[] {
 
 // Handing over
 
-/** Several shorts at a time, or whatever else the caller makes of them, take a batch maker. */
+/** Whether the caller can take several clips at a time. The editor alone makes only one short. */
 export const makesSeveral = ({ onManualBatch, openShortsBatch, applyToScene }: EditorContext): boolean =>
   Boolean(onManualBatch || openShortsBatch || applyToScene);
 
@@ -228,7 +231,7 @@ async function handOver(editor: EditorState, clips: EditingFields[]): Promise<vo
   const place = {
     initialTab: editor.tab,
     initialWaveView: editor.trimmer?.getView() ?? editor.waveView,
-    initialControlsScroll: editor.q('.editor-controls')?.scrollTop,
+    initialControlsScroll: editor.find('.editor-controls')?.scrollTop,
     initialDialogScroll: dialog.scrollTop,
   };
   await editor.close({ spawningChild: true });
@@ -282,7 +285,7 @@ async function makeHere(editor: EditorState, clip: EditingFields): Promise<void>
   await editor.exportVideo();
 }
 
-/** Wishes that belonged to the first opening. From then on the project itself knows. */
+/** Clears the options that belonged to the first opening. From then on the project itself knows. */
 const GRANTED: Partial<EditorContext> = {
   openTextTranslation: undefined,
   openSubtitleEditor: undefined,

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import type { BatchClip, BatchSession } from '../../model/production-data';
 import { testEditor } from '../testing';
-import { mergeEditorExport, newEditorOutput } from './output-data';
+import { exportFilename, mergeEditorExport, newEditorOutput } from './output-data';
 
 const clip: BatchClip = { ...testEditor().p, id: 'c1', status: 'waiting', headline: '제목' };
 const batch: BatchSession = {
@@ -54,4 +54,11 @@ test('an export that is not of this job changes nothing', () => {
   expect(mergeEditorExport({ ...batch, clips: [] }, output)).toBeUndefined();
   expect(mergeEditorExport(batch, { ...output, media: undefined })).toBeUndefined();
   expect(mergeEditorExport(batch, { ...output, owner: { kind: 'project', projectId: 'c1' } })).toBeUndefined();
+});
+
+test('the file is named after the title', () => {
+  const name = (title: string, type = 'video/webm;codecs=vp9,opus') => exportFilename({ ...clip, title }, type);
+  expect(name('a/b:c', 'video/mp4')).toBe('a_b_c.mp4');
+  expect(name('가'.repeat(100))).toBe(`${'가'.repeat(70)}.webm`);
+  expect(name('')).toBe('kovimbra.webm');
 });

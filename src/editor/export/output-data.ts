@@ -1,10 +1,22 @@
+import { cleanFileName } from '../../bridge/file-names';
+import { displayTextProject } from '../../language/display-projection';
 import type { EditorOutput, OutputOwner } from '../../model/editor-output';
 import { rememberExportMedia } from '../../model/export-media';
 import { type BatchSession, completeProduction, productionUpdate } from '../../model/production-data';
 import type { Project } from '../../model/project';
 import { editorOwnerKey, editorRenderKey } from '../../model/render-key';
+import { cutText } from '../../shared/text';
 
-/** `project` is copied: it goes on being edited. `duration`: seconds that were recorded. */
+/** The name of a project's file: its title as it is shown, with the ending of the format. */
+export function exportFilename(project: Project, mediaType: string): string {
+  const name = cutText(cleanFileName(displayTextProject(project).title), 70) || 'kovimbra';
+  return name + (mediaType.includes('mp4') ? '.mp4' : '.webm');
+}
+
+/**
+ * The record of a file that was just made. `project` is copied, because it goes on being edited; `duration` is the
+ * seconds that were recorded.
+ */
 export function newEditorOutput(
   project: Project,
   owner: OutputOwner,
@@ -29,8 +41,8 @@ export function newEditorOutput(
 }
 
 /**
- * The job with a saved export in it; `current`: it is the clip's output now. Nothing when it isn't the job's. `batch` is
- * the job as it is stored at this moment: the editor's own copy may be old.
+ * The job with a saved export in it, and whether that is the clip's `current` output; undefined when the export isn't
+ * the job's. `batch` is the job as it is stored at this moment: the editor's own copy may be old.
  */
 export function mergeEditorExport(
   batch: BatchSession | undefined,

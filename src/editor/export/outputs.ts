@@ -17,7 +17,10 @@ const openOutputs = onDeviceDatabase<OutputsSchema>('kovimbra-editor-outputs', 1
 
 const NO_ROOM = '완성본 보관 공간을 확인해주세요.';
 
-/** Older outputs of the owner make room: the saved ones at once, the others where space runs out. */
+/**
+ * Stores a finished file. Older outputs of the owner make room: the saved ones at once, the others where space runs
+ * out.
+ */
 export async function storeEditorOutput(output: EditorOutput): Promise<void> {
   await put(output).catch(async () => {
     await dropOutdated(() => true);
@@ -38,7 +41,7 @@ async function put(output: EditorOutput): Promise<void> {
   );
 }
 
-/** Only the newest output of an owner can be opened. */
+/** Deletes the dispensable outputs that aren't their owner's newest: only the newest can be opened. */
 async function dropOutdated(isDispensable: (output: EditorOutput) => boolean): Promise<void> {
   const database = await openOutputs();
   await transact(database, ['outputs'], 'readwrite', async transaction => {
@@ -53,7 +56,7 @@ async function dropOutdated(isDispensable: (output: EditorOutput) => boolean): P
   });
 }
 
-/** The owner's newest. */
+/** The newest finished file of an owner, if there is one. */
 export async function latestEditorOutput(owner: OutputOwner): Promise<EditorOutput | undefined> {
   const key = editorOwnerKey(owner);
   const range = IDBKeyRange.bound([key, 0], [key, Number.MAX_SAFE_INTEGER]);
@@ -77,7 +80,7 @@ export interface EditorSaveSteps {
 
 // By the id of the output. They live as long as the app, not the editor.
 const pending = new Map<string, Promise<EditorSave>>();
-/** The file is on the device and must not be written again; its record isn't complete. */
+/** Outputs whose file is on the device and must not be written again, but whose record isn't complete; by id. */
 const unrecorded = new Map<string, EditorOutput>();
 
 export function pendingEditorSave(id: string): Promise<EditorSave> | undefined {
@@ -88,7 +91,10 @@ export function editorSaveNeedsRecording(id: string): boolean {
   return unrecorded.has(id);
 }
 
-/** Never fails. An output has one save at a time, which outlives the editor and writes the file only once. */
+/**
+ * Saves an output to the device, and never fails. An output has one save at a time, which outlives the editor and
+ * writes the file only once.
+ */
 export function saveEditorOutput(steps: EditorSaveSteps): Promise<EditorSave> {
   const { id, saved, linked } = steps.output;
   const running = pending.get(id);
@@ -102,7 +108,7 @@ export function saveEditorOutput(steps: EditorSaveSteps): Promise<EditorSave> {
   return save;
 }
 
-/** Every step is stored before the next one begins, so that a save can go on after a restart. */
+/** Runs the steps of a save. Each is stored before the next one begins, so that a save can go on after a restart. */
 async function saveDurably({ output, persist, write, link }: EditorSaveSteps): Promise<EditorSave> {
   let record = output;
   try {

@@ -16,10 +16,10 @@ export function coverEditor(editor: EditorState, className: string, content: Mar
 }
 
 /** Takes away what lies over the editor. The focus goes on at the main button, from where the overlay came. */
-export function uncoverEditor({ dialog, q }: EditorState): void {
-  const overlay = q('.export-overlay');
+export function uncoverEditor({ dialog, find }: EditorState): void {
+  const overlay = find('.export-overlay');
   if (!overlay) return;
   overlay.remove();
   for (const region of dialog.children) region.toggleAttribute('inert', false);
-  q('.editor-bottom [data-edit="export"]')?.focus({ preventScroll: true });
+  find('.editor-bottom [data-edit="export"]')?.focus({ preventScroll: true });
 }

@@ -18,7 +18,10 @@ interface QuickField<Value> {
   take(project: Project, value: Value): void;
 }
 
-/** Their fields take several lines: one that joined them would change the text without being touched. */
+/**
+ * The texts that the sheet edits. Their fields take several lines: one that joined them would change the text without
+ * being touched.
+ */
 const texts: Record<Texts, QuickField<string>> = {
   headline: {
     // A sample is only shown: it must not become the project's own.
@@ -67,7 +70,7 @@ const switches: Record<Switches, QuickField<boolean>> = {
 
 type Bound = 'start' | 'end';
 
-/** Seconds that the fields of the range can hold. */
+/** The most seconds that the fields of the range can hold. */
 const longest = ({ duration, p }: EditorState): number => Math.max(1, duration || p.end || 10);
 
 export function quickEditMarkup(editor: EditorState): Markup {
@@ -122,12 +125,12 @@ function boundField(editor: EditorState, key: Bound, name: Markup): Markup {
 const lengthText = ({ start, end }: Record<Bound, number>): string => `${Math.max(0.1, end - start).toFixed(1)}초`;
 
 function fieldOf<Field extends HTMLElement = HTMLInputElement>(editor: EditorState, id: string): Field | null {
-  return editor.q<Field>(`#export-quick-${id}`);
+  return editor.find<Field>(`#export-quick-${id}`);
 }
 
 /** Takes what the fields say. False when the range can't be taken, which keeps only the range as it was. */
 export function applyQuickEdits(editor: EditorState, { notifyError = false } = {}): boolean {
-  if (!editor.q('.export-quick-edit')) return true;
+  if (!editor.find('.export-quick-edit')) return true;
   const { p } = editor;
   const isTaken = takeRange(editor);
   if (!isTaken && notifyError) editor.toast('구간은 0.5초 이상 60초 이내로 설정해주세요.');
@@ -171,7 +174,7 @@ function takeRange(editor: EditorState): boolean {
     silenceAnalysis: undefined,
   });
   editor.finishTrimEdit();
-  const output = editor.q('#export-quick-len');
+  const output = editor.find('#export-quick-len');
   if (output) output.textContent = lengthText(p);
   return true;
 }
@@ -179,9 +182,9 @@ function takeRange(editor: EditorState): boolean {
 /** Tells whether the finished file is still what the project would render. */
 export function paintStaleness(editor: EditorState): void {
   const isStale = isOutdated(editor);
-  const note = editor.q('#export-quick-dirty');
+  const note = editor.find('#export-quick-dirty');
   if (note) note.hidden = !isStale;
-  const goOn = editor.q<HTMLButtonElement>('[data-edit="workflow-export"]');
+  const goOn = editor.find<HTMLButtonElement>('[data-edit="workflow-export"]');
   if (goOn) goOn.disabled = isStale;
 }
 
@@ -189,7 +192,7 @@ export function isOutdated({ exportRecord, p }: EditorState): boolean {
   return exportRecord !== undefined && exportRecord.renderKey !== editorRenderKey(p);
 }
 
-/** `step`: "start:-0.5". The other bound gives way, so that half a second remains. */
+/** Moves a bound by a `step` such as "start:-0.5". The other bound gives way, so that half a second remains. */
 function stepBound(editor: EditorState, step: string): void {
   const [key, seconds] = step.split(':');
   const most = longest(editor);
@@ -227,7 +230,7 @@ export const quickEditClicks: EditorClick[] = [
   { attribute: 'data-export-clear', word: 'headline', run: clearHeadline },
 ];
 
-/** The colour of captions has a row of its own. */
+/** The fields of the result sheet, but for the colour of captions, which has a row of its own. */
 export const quickEditFields: EditorField[] = [
   {
     field: '.export-quick-edit :is(input, textarea):not([data-caption-color-input])',

@@ -1,13 +1,13 @@
 /** What is told while a text is written, in the status line afterwards, and as a notice. */
 type Messages = [working: string, done: string, notice: string];
 
-/** `again`: another one was asked for. */
+/** Makes the messages about a subject. `again` says that another text was asked for. */
 type MessagesOf<Subject> = (subject: Subject, again: boolean) => Messages;
 
 export interface CopyMessages {
-  /** One card or segment, by its label. */
+  /** The messages for one card or segment, given its label. */
   single: MessagesOf<string>;
-  /** One text for several cards, by how many they are. */
+  /** The messages for one text over several cards, given how many they are. */
   joined: MessagesOf<number>;
   clip: MessagesOf<void>;
   notFound: string;
@@ -22,11 +22,11 @@ export const headlineMessages: CopyMessages = {
     `${label} 상단 제목을 ${choose(again, '추천 제목으로 바꿨어요.', '새 제목으로 재추천했어요.')}`,
   ],
   joined(count, again) {
-    const wish = choose(again, '추천', '재추천');
+    const verb = choose(again, '추천', '재추천');
     return [
-      `선택한 ${count}개 추천 구간의 합본 제목을 ${wish}하는 중…`,
-      `선택한 추천 ${count}개 구간의 ${wish} 제목을 적용했어요.`,
-      `선택한 추천 ${count}개 구간을 바탕으로 상단 제목을 ${wish}했어요.`,
+      `선택한 ${count}개 추천 구간의 합본 제목을 ${verb}하는 중…`,
+      `선택한 추천 ${count}개 구간의 ${verb} 제목을 적용했어요.`,
+      `선택한 추천 ${count}개 구간을 바탕으로 상단 제목을 ${verb}했어요.`,
     ];
   },
   clip: (_, again) => [
@@ -37,13 +37,13 @@ export const headlineMessages: CopyMessages = {
   notFound: '대사에서 추천 제목을 찾지 못했어요.',
 };
 
-/** Several cards, each with a headline of its own. */
+/** The messages for several cards that each get a headline of their own. */
 export const eachHeadlineMessages: MessagesOf<number> = (count, again) => {
-  const wish = choose(again, '추천', '재추천');
+  const verb = choose(again, '추천', '재추천');
   return [
-    `선택한 ${count}개 추천 구간의 상단 제목을 ${choose(again, '', '새로 ')}${wish}하는 중…`,
-    `선택한 ${count}개 추천 구간의 상단 제목을 ${wish}했어요.`,
-    `선택한 ${count}개 추천 구간의 상단 제목을 각각 ${wish}했어요.`,
+    `선택한 ${count}개 추천 구간의 상단 제목을 ${choose(again, '', '새로 ')}${verb}하는 중…`,
+    `선택한 ${count}개 추천 구간의 상단 제목을 ${verb}했어요.`,
+    `선택한 ${count}개 추천 구간의 상단 제목을 각각 ${verb}했어요.`,
   ];
 };
 

@@ -8,8 +8,8 @@ import { messageOf } from '../../shared/text';
 import { speechOf, textOf } from '../cards/card-copy';
 import { targetOf } from '../cards/card-list';
 import type { Editable } from '../core/context';
-import type { CopyPatch, CopyTarget, CopyTargetId, EditorState, TextWish } from '../core/state';
-import { tellProgress } from '../subtitles/language-panel';
+import type { CopyPatch, CopyTarget, CopyTargetId, EditorState, TextOptions } from '../core/state';
+import { tellProgress } from '../core/status-line';
 import { type CopyMessages, eachHeadlineMessages, headlineMessages, noteMessages } from './ai-copy-texts';
 import { type CopyRequest, type WrittenCopy, writeCopy } from './copy-writers';
 
@@ -18,23 +18,24 @@ export function aiCopy(
   editor: EditorState,
 ): Pick<EditorState, 'runAiTitleRecommendation' | 'runRecommendReinterpretation'> {
   return {
-    runAiTitleRecommendation: (wish = {}) => recommendHeadline(editor, wish),
-    runRecommendReinterpretation: (wish = {}) =>
-      work(editor, () => recommend(editor, note, wish, wish.customIndices !== undefined)),
+    runAiTitleRecommendation: (options = {}) => recommendHeadline(editor, options),
+    runRecommendReinterpretation: (options = {}) =>
+      work(editor, () => recommend(editor, note, options, options.customIndices !== undefined)),
   };
 }
 
-type HeadlineWish = NonNullable<Parameters<EditorState['runAiTitleRecommendation']>[0]>;
+type HeadlineOptions = NonNullable<Parameters<EditorState['runAiTitleRecommendation']>[0]>;
 
 /** One of the two texts: where it stands, and what is remembered of it. */
 interface CopyField {
   text: 'headline' | 'reinterpretationNote';
-  /** It was recommended before: whoever asks again wants another one. */
+  /** The mark that says this text was recommended before: whoever asks again wants another one. */
   recommended: '_headlineRecommended' | '_reinterpRecommended';
   cycle: '_headlineCycle' | '_reinterpCycle';
-  clipCycle: 'headlineCycle' | 'reinterpCycle';
+  /** How often another text was asked for the clip as a whole. Unlike a card's count, it isn't stored. */
+  clipCycles: WeakMap<EditorState, number>;
   messages: CopyMessages;
-  /** The text that stands there is the creator's. */
+  /** Whether the target's text is the creator's own. */
   isOwn(target: CopyTarget): boolean | undefined;
   patch(text: string): CopyPatch;
   applyToClip(editor: EditorState, written: WrittenCopy): void;
@@ -44,7 +45,7 @@ const headline: CopyField = {
   text: 'headline',
   recommended: '_headlineRecommended',
   cycle: '_headlineCycle',
-  clipCycle: 'headlineCycle',
+  clipCycles: new WeakMap(),
   messages: headlineMessages,
   isOwn({ kind, item }) {
     if (kind === 'seg') return true;
@@ -68,7 +69,7 @@ const note: CopyField = {
   text: 'reinterpretationNote',
   recommended: '_reinterpRecommended',
   cycle: '_reinterpCycle',
-  clipCycle: 'reinterpCycle',
+  clipCycles: new WeakMap(),
   messages: noteMessages,
   isOwn: ({ kind, item }) => kind === 'seg' || item.reinterpretationEdited,
   patch: text => ({ reinterpretationNote: text, reinterpretationEdited: true, showReinterpretation: true }),
@@ -77,13 +78,13 @@ const note: CopyField = {
   },
 };
 
-async function recommendHeadline(editor: EditorState, wish: HeadlineWish): Promise<void> {
-  const { customIndices = [], perSegment = false, forceShared = false, rerecommend = false } = wish;
+async function recommendHeadline(editor: EditorState, options: HeadlineOptions): Promise<void> {
+  const { customIndices = [], perSegment = false, forceShared = false, rerecommend = false } = options;
   const cards = [...new Set(customIndices)].filter(index => editor.waveRecommendations[index]);
   await work(editor, async () => {
     if (perSegment && cards.length > 1) return recommendEach(editor, cards, rerecommend);
     const { activeCopyTarget } = editor;
-    const notice = await recommend(editor, headline, wish, forceShared || wish.customIndices !== undefined);
+    const notice = await recommend(editor, headline, options, forceShared || options.customIndices !== undefined);
     if (notice && (forceShared || (customIndices.length > 1 && !perSegment))) {
       editor.p.segmentCopyMode = 'shared';
       if (editor.activeCopyTarget === activeCopyTarget) editor.activeCopyTarget = 'shared';
@@ -114,9 +115,9 @@ async function work(editor: EditorState, write: () => Promise<string | undefined
   if (notice) editor.toast(notice);
 }
 
-/** The result sheet has a field for the same headline. */
-function showInResult({ p, q, applyExportQuickEdits }: EditorState): void {
-  const field = q<HTMLTextAreaElement>('#export-quick-headline');
+/** Shows the headline in its field on the result sheet, if that is open. */
+function showInResult({ p, find, applyExportQuickEdits }: EditorState): void {
+  const field = find<HTMLTextAreaElement>('#export-quick-headline');
   if (!field || !p.headline) return;
   field.value = p.headline;
   applyExportQuickEdits();
@@ -125,7 +126,7 @@ function showInResult({ p, q, applyExportQuickEdits }: EditorState): void {
 async function recommend(
   editor: EditorState,
   field: CopyField,
-  { rerecommend = false, targetRecIndex = -1, customIndices }: TextWish,
+  { rerecommend = false, targetRecIndex = -1, customIndices }: TextOptions,
   isForClip: boolean,
 ): Promise<string | undefined> {
   const { abort } = editor;
@@ -157,7 +158,7 @@ async function recommend(
   return notice;
 }
 
-/** By the creator, while another text was on its way. */
+/** Whether the creator has rewritten the text while another was on its way. */
 function isRewritten(field: CopyField, target: CopyTarget, before: string | undefined): boolean {
   return target.item[field.text] !== before && Boolean(field.isOwn(target));
 }
@@ -225,7 +226,7 @@ interface Wanted {
   again: boolean;
 }
 
-/** Asking again counts, also when it fails: the next try begins with another text. */
+/** What the writer is asked for. Asking again counts, also when it fails: the next try begins with another text. */
 function requestFor(editor: EditorState, field: CopyField, { target, items, again }: Wanted): CopyRequest {
   const { p } = editor;
   const { item } = target;
@@ -241,7 +242,7 @@ function requestFor(editor: EditorState, field: CopyField, { target, items, agai
   };
 }
 
-/** `sample`: what is written or said in the part; empty when neither is known. */
+/** The language to write in. `sample` is what is written or said in the part; empty when neither is known. */
 function languageOf({ outputLanguage, aiLanguage, title }: Editable, sample: string): TranslationTarget {
   if (isTranslationTarget(outputLanguage)) return outputLanguage;
   const written = topicSourceLanguage(sample || title);
@@ -251,11 +252,12 @@ function languageOf({ outputLanguage, aiLanguage, title }: Editable, sample: str
   return isKnown ? written : (SOURCE_LANGUAGES.find(({ id }) => id === spoken)?.code ?? written);
 }
 
-function nextCycle(editor: EditorState, { cycle, clipCycle }: CopyField, target: CopyTarget, again: boolean): number {
+function nextCycle(editor: EditorState, { cycle, clipCycles }: CopyField, target: CopyTarget, again: boolean): number {
   const step = again ? 1 : 0;
   if (target.kind === 'shared') {
-    editor[clipCycle] += step;
-    return editor[clipCycle];
+    const next = (clipCycles.get(editor) ?? 0) + step;
+    clipCycles.set(editor, next);
+    return next;
   }
   const next = (target.item[cycle] ?? 0) + step;
   target.item[cycle] = next;

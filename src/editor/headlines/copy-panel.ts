@@ -10,7 +10,7 @@ import type { CopyTarget, EditorClick, EditorField, EditorState } from '../core/
 
 const NOTE_LENGTH = 100;
 
-/** The cards of the caption tab, in which the texts are written. */
+/** The card of the caption tab in which the headline is written. */
 export function headlineCard(editor: EditorState): Markup {
   const { headline, tagPrefix } = editor.activeCopySnapshot();
   const isBusy = editor.subtitleTranslating;
@@ -53,7 +53,10 @@ export function commentaryCard(editor: EditorState): Markup {
 
 const noteCount = (note: string) => `${note.length}/${NOTE_LENGTH}`;
 
-/** The same texts in the trim tab, with the way to their cards. The stage painter keeps them up to date. */
+/**
+ * Headline, subtitles and commentary in the trim tab, with the way to their cards. The stage painter keeps them up to
+ * date.
+ */
 export function copyStrips(editor: EditorState): Markup {
   const { headline, reinterpretationNote: note, showReinterpretation, tagPrefix } = editor.activeCopySnapshot();
   return html`
@@ -63,8 +66,8 @@ export function copyStrips(editor: EditorState): Markup {
       jumpName: '상단 제목 바로 수정',
       prefix: html`<span data-headline-jump-prefix>✏️ ${tagPrefix}제목:</span>`,
       text: headline || '제목을 입력하세요',
-      wish: 'recommend-headline',
-      wishName: '제목추천',
+      action: 'recommend-headline',
+      actionName: '제목추천',
     })}
     ${subtitleChip(editor)}
     ${strip(editor, {
@@ -73,8 +76,8 @@ export function copyStrips(editor: EditorState): Markup {
       jumpName: '하단 해설 코멘트 바로 수정',
       prefix: html`<span data-reinterp-jump-prefix>💬 ${tagPrefix}하단 해설:</span>`,
       text: showReinterpretation ? note || '대사 분석 후 자동 추가' : '꺼짐',
-      wish: 'recommend-reinterpretation',
-      wishName: '추천문구',
+      action: 'recommend-reinterpretation',
+      actionName: '추천문구',
     })}`;
 }
 
@@ -84,18 +87,18 @@ interface Strip {
   jumpName: string;
   prefix: Markup;
   text: string;
-  wish: string;
-  wishName: string;
+  action: string;
+  actionName: string;
 }
 
 function strip({ subtitleTranslating: isBusy }: EditorState, strip: Strip): Markup {
-  const { name, jump, jumpName, prefix, text, wish, wishName } = strip;
+  const { name, jump, jumpName, prefix, text, action, actionName } = strip;
   return html`
     <div class="copy-strip" role="group" aria-label="${name}" data-edit="${jump}">
       <button type="button" data-edit="${jump}" aria-label="${jumpName}">${prefix} <b>${text}</b></button>
       ${actionLine([
-        { edit: wish, name: isBusy ? '추천 중…' : wishName, disabled: isBusy },
-        { edit: `re${wish}`, name: '재추천', disabled: isBusy },
+        { edit: action, name: isBusy ? '추천 중…' : actionName, disabled: isBusy },
+        { edit: `re${action}`, name: '재추천', disabled: isBusy },
         { edit: jump, name: '수정' },
       ])}
     </div>`;
@@ -159,7 +162,7 @@ function takeHeadlineFromSpeech(editor: EditorState): void {
   editor.toast(headline ? '구간 대사를 바탕으로 상단 제목을 다시 추출했어요.' : NOTHING_SAID);
 }
 
-/** False when nothing is said that could be written. */
+/** Writes the commentary from what is said. False when nothing is said that could be written. */
 function takeNoteFromSpeech(editor: EditorState): boolean {
   const note = noteFromSpeech(editor, editor.resolveActiveCopyTarget());
   if (!note) return false;
@@ -173,7 +176,7 @@ function takeNoteFromSpeech(editor: EditorState): boolean {
 
 function clearHeadline(editor: EditorState): void {
   editor.applyCopyPatchToActiveTarget({ headline: '', headlineEdited: true });
-  const field = editor.q<HTMLTextAreaElement>('#edit-headline');
+  const field = editor.find<HTMLTextAreaElement>('#edit-headline');
   if (field) field.value = '';
   editor.focusEditorField('#edit-headline');
   editor.updateVisual();
@@ -210,24 +213,24 @@ function typeNote(editor: EditorState, note: string): void {
     reinterpretationEdited: true,
     showReinterpretation: isShown,
   });
-  const box = editor.q<HTMLInputElement>('#edit-show-reinterpretation');
+  const box = editor.find<HTMLInputElement>('#edit-show-reinterpretation');
   if (box) box.checked = isShown;
   showNoteCount(editor, note);
   editor.updateVisualSoon();
 }
 
-function showNoteCount({ q }: EditorState, note: string): void {
-  const counter = q('#reinterpretation-count');
+function showNoteCount({ find }: EditorState, note: string): void {
+  const counter = find('#reinterpretation-count');
   if (counter) counter.textContent = noteCount(note);
 }
 
-/** A commentary that is switched on has something to say, if anything is said. */
+/** Shows or hides the commentary. An empty one that is switched on is written from what is said. */
 function showNote(editor: EditorState, isShown: boolean): void {
   editor.applyCopyPatchToActiveTarget({ showReinterpretation: isShown });
   if (isShown && !editor.activeCopySnapshot().reinterpretationNote.trim()) {
     takeNoteFromSpeech(editor);
     const { reinterpretationNote: note } = editor.activeCopySnapshot();
-    const field = editor.q<HTMLTextAreaElement>('#edit-reinterpretation');
+    const field = editor.find<HTMLTextAreaElement>('#edit-reinterpretation');
     if (field) field.value = note;
     showNoteCount(editor, note);
   }

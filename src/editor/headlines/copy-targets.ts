@@ -4,10 +4,11 @@ import type { Recommendation } from '../../model/recommendation';
 import { html, type Markup } from '../../shared/html';
 import { cardClip } from '../cards/card-clip';
 import { copyItems, fillCard, segmentCopyOf, writeCommentary } from '../cards/card-copy';
-import { chooseCard, joinTickedCards, loneCard, showCards, tickedCards, trimStep } from '../cards/card-list';
+import { chooseCard, joinTickedCards, loneCard, showCards, tickedCards } from '../cards/card-list';
 import type { Editable } from '../core/context';
 import { stageTime } from '../core/stage-data';
 import type { CopyPatch, CopySnapshot, CopyTarget, CopyTargetId, EditorClick, EditorState } from '../core/state';
+import { trimStep } from '../core/trim-step';
 import './copy-targets.css';
 
 type CopyTargets = Pick<
@@ -61,10 +62,13 @@ export const copyTargetClicks: EditorClick[] = [
   },
 ];
 
-/** Those of a combined clip. */
+/** The segments of a combined clip; none for any other. */
 const segmentsOf = ({ segmentCopy = [] }: Editable) => (segmentCopy.length > 1 ? segmentCopy : []);
 
-/** The clip was combined from other cards than those there are now: its segments have texts of their own. */
+/**
+ * Whether the clip was combined from other cards than those there are now, so that its segments have texts of their
+ * own.
+ */
 function hasOwnSegments(editor: EditorState): boolean {
   return segmentsOf(editor.p).length > 0 && tickedCards(editor).length < 2;
 }
@@ -85,7 +89,7 @@ export function showCopyTarget(editor: EditorState): void {
   else if (own.start !== shown.start) editor.seekStage(own.start);
 }
 
-/** A target that is gone gives way to the next best one. */
+/** The part whose texts are being edited. One that is gone gives way to the next best one. */
 function resolveTarget(editor: EditorState): CopyTarget {
   const { p, waveRecommendations, activeCopyTarget } = editor;
   const segments = p.segmentCopy ?? [];
@@ -180,7 +184,10 @@ function applyPatch(editor: EditorState, patch: CopyPatch): void {
   editor.trimmer?.updateRecommendationCopy(index, changes);
 }
 
-/** A text that comes without its mark was written by the creator, unless it is the one that stood there. */
+/**
+ * The patch with its `…Edited` marks. A text that comes without one was written by the creator, unless it is the one
+ * that stood there.
+ */
 function withMarks(before: CopyPatch, patch: CopyPatch): CopyPatch {
   const texts = textsOf(patch);
   const { headline, reinterpretationNote: note } = texts;
@@ -193,7 +200,7 @@ function withMarks(before: CopyPatch, patch: CopyPatch): CopyPatch {
   };
 }
 
-/** What the patch gives of them. */
+/** The texts and the commentary's switch, as far as the patch gives them, without its marks. */
 function textsOf({ headline, reinterpretationNote, showReinterpretation }: CopyPatch): CopyPatch {
   return {
     ...(headline !== undefined && { headline }),
@@ -219,7 +226,7 @@ function selectTarget(editor: EditorState, wanted: CopyTargetId, seekVideo: bool
   editor.updatePlayback();
 }
 
-/** A card by itself becomes the clip. Collected ranges and combined clips stay as they are. */
+/** Goes over to a card: by itself it becomes the clip. Collected ranges and combined clips stay as they are. */
 function selectCard(editor: EditorState, card: Recommendation, index: number): void {
   if (loneCard(editor) < 0) {
     joinTickedCards(editor);

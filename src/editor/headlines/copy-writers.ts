@@ -9,25 +9,25 @@ import type { DeviceTaskOptions } from '../../planning/ondevice/ondevice-runtime
 import { cutText } from '../../shared/text';
 import { copyOptions } from '../cards/card-copy';
 import type { EditorState } from '../core/state';
-import { tellProgress } from '../subtitles/language-panel';
+import { tellProgress } from '../core/status-line';
 
 // Who writes a headline or a commentary: the phone's model, the studio server, or a rule where there is neither.
 
 export interface CopyRequest {
-  /** Of the part that the text is for. */
+  /** The present headline of the part that the text is for. */
   headline: string;
   cues: SubtitleCue[];
   sourceText: string;
-  /** Two or more make one text for all. */
+  /** The cards or pieces that the text is for. Two or more get one text for all. */
   items: CopyItem[];
-  /** Another text than this one is wanted. */
+  /** The text that is to be replaced by a different one; empty at the first request. */
   previous: string;
   cycleIndex: number;
   language: TranslationTarget;
 }
 
 export interface WrittenCopy {
-  /** Empty when nothing usable was found. */
+  /** The headline or commentary; empty when nothing usable was found. */
   text: string;
   /** A sentence about the video that only the server adds. */
   description?: string;
@@ -79,7 +79,10 @@ const noteWriter: CopyWriter = {
   },
 };
 
-/** The model may have to be downloaded first, which takes minutes. */
+/**
+ * The options for the phone's model. Its progress is told, because it may have to be downloaded first, which takes
+ * minutes.
+ */
 function deviceOptions(editor: EditorState): DeviceTaskOptions {
   return {
     signal: editor.abort.signal,
@@ -91,7 +94,10 @@ function deviceOptions(editor: EditorState): DeviceTaskOptions {
 
 const writers = { headline: headlineWriter, reinterpretationNote: noteWriter };
 
-/** Fails only with the sentences of the phone's model. Songs are always written about by rule. */
+/**
+ * Has a headline or commentary written. Fails only with the sentences of the phone's model. Songs are always written
+ * about by rule.
+ */
 export async function writeCopy(
   editor: EditorState,
   field: keyof typeof writers,
@@ -108,7 +114,7 @@ export async function writeCopy(
   return { text: writer.byRule(editor, request) };
 }
 
-/** Nothing when its answer can't be used. */
+/** Asks the studio server for the text; undefined when its answer can't be used. */
 async function askServer(
   editor: EditorState,
   writer: CopyWriter,

@@ -6,20 +6,22 @@ import { captionStyleQuickControls } from '../../render/text/text-settings';
 import { html, type Markup } from '../../shared/html';
 import { messageOf } from '../../shared/text';
 import { keptSegments, linesHeard } from '../../timeline/kept-time';
-import { hideSubtitles, trimStep } from '../cards/card-list';
+import { hideSubtitles } from '../cards/card-list';
 import { isAtWork } from '../core/busy';
 import type { Editable } from '../core/context';
 import { checkRow, fold } from '../core/panel-parts';
 import type { EditorClick, EditorField, EditorState } from '../core/state';
+import { tellStatus } from '../core/status-line';
+import { trimStep } from '../core/trim-step';
 import { commentaryCard, headlineCard } from '../headlines/copy-panel';
 import { voiceRow } from '../sound/voice-dialog';
 import { editSubtitleCue, subtitleCueControls } from '../subtitles/cue-edit';
-import { languageFold, languageStatus, tellStatus } from '../subtitles/language-panel';
+import { languageFold, languageStatus } from '../subtitles/language-panel';
 import { segmentLabelBox } from './segment-label-box';
 
 const CAPTION_LENGTH = 120;
 
-/** Headline, subtitles and commentary; then, folded, what is chosen once and left alone. */
+/** The caption tab: headline, subtitles and commentary; then, folded, what is chosen once and left alone. */
 export function captionPanel(editor: EditorState): Markup {
   const { p, context, icon } = editor;
   const template = captionPreset(p.style);
@@ -50,7 +52,7 @@ export function captionPanel(editor: EditorState): Markup {
 
 const hasCues = ({ p }: EditorState) => Boolean(p.subtitleCues?.length);
 
-/** Subtitles of other parts of the source don't count. */
+/** The subtitles that the clip plays; those of other parts of the source don't count. */
 const linesOf = (p: Editable) => linesHeard(p.subtitleCues ?? [], keptSegments(p));
 
 function returnBar({ jumpedFromTab, tab }: EditorState): Markup | false {
@@ -100,7 +102,7 @@ function channelFold({ p }: EditorState): Markup {
   );
 }
 
-/** Subtitles from speech. Where the clip has none yet, this is the next thing to do. */
+/** The tool that makes subtitles from speech. Where the clip has none yet, this is the next thing to do. */
 function speechTool(editor: EditorState): Markup {
   const { p, analyzing, captionStatus } = editor;
   const [action, name] = analyzing
@@ -135,7 +137,7 @@ function toggleLine(editor: EditorState, index: number): void {
   editor.toast(cue.hidden ? '영상·목소리는 유지하고 이 줄 자막만 숨겼어요.' : '이 줄 자막을 다시 표시해요.');
 }
 
-/** The card of this range keeps the corrected lines too. */
+/** Changes the subtitles as one step of undo. The card of this range keeps the corrected lines too. */
 function changeLines(editor: EditorState, change: () => void): void {
   trimStep(editor, () => {
     change();
@@ -198,21 +200,24 @@ export const captionClicks: EditorClick[] = [
 ];
 
 function typeCaption(editor: EditorState, caption: string): void {
-  const { p, q } = editor;
+  const { p, find } = editor;
   p.caption = caption;
   p.autoSubtitles = false;
   if (caption.trim()) p.hideSubtitles = false;
   showSwitches(editor);
-  const counter = q('#caption-count');
+  const counter = find('#caption-count');
   if (counter) counter.textContent = captionCount(caption);
   editor.updateVisualSoon();
 }
 
-function showSwitches({ p, q }: EditorState): void {
-  const [hidden, timed] = [q<HTMLInputElement>('#edit-hide-subtitles'), q<HTMLInputElement>('#edit-auto-subtitles')];
+function showSwitches({ p, find }: EditorState): void {
+  const [hidden, timed] = [
+    find<HTMLInputElement>('#edit-hide-subtitles'),
+    find<HTMLInputElement>('#edit-auto-subtitles'),
+  ];
   if (hidden) hidden.checked = Boolean(p.hideSubtitles);
   if (timed) timed.checked = Boolean(p.autoSubtitles);
-  const help = q('#caption-help');
+  const help = find('#caption-help');
   if (help) help.textContent = captionHelp(p);
 }
 
@@ -264,7 +269,7 @@ export const captionInputs: EditorField<HTMLInputElement>[] = [
   },
 ];
 
-/** When the field is left. */
+/** The field of one subtitle line or word, which is taken when it is left. */
 export const lineField: EditorField<HTMLInputElement | HTMLTextAreaElement> = {
   field: '[data-cue-index]',
   run: correctLine,

@@ -9,7 +9,7 @@ import { ratioPanel, stylePanel } from './frame-panels';
 import { textPanel } from './text-panel';
 import '../core/panels.css';
 
-/** What stands below the tabs. */
+/** The painter of the panel below the tabs. */
 export function controls(editor: EditorState): Pick<EditorState, 'renderControls'> {
   return { renderControls: () => renderControls(editor) };
 }
@@ -22,12 +22,12 @@ const panels: Record<EditorTab, (editor: EditorState) => Markup> = {
   text: textPanel,
 };
 
-/** The stage has another shape and place in each of these tabs. */
+/** The tabs in each of which the stage has another shape and place. */
 const STAGE_CLASSES: readonly EditorTab[] = ['trim', 'caption', 'text'];
 
 function renderControls(editor: EditorState): void {
-  const { tab, dialog, q } = editor;
-  const area = q('.editor-controls');
+  const { tab, dialog, find } = editor;
+  const area = find('.editor-controls');
   if (!area) return;
   editor.rangePreview?.stop();
   if (tab !== 'trim') releaseTrimmer(editor);
@@ -40,15 +40,16 @@ function renderControls(editor: EditorState): void {
 
   const panel = panelOf(area, tab);
   if (tab === 'caption' && !panel.hasChildNodes()) showCopyTarget(editor);
-  const opened = panel.querySelectorAll<HTMLDetailsElement>('details[open]');
   patchMarkup(panel, panels[tab](editor));
-  for (const details of opened) details.open = true;
   if (tab === 'trim') fillTrimPanel(editor);
   if (tab === 'ratio') editor.renderScaleTool();
   editor.syncSingleCueButtons();
 }
 
-/** The panel that is there already is patched, so that a field keeps its syllable, and everything its place. Another one begins at its top. */
+/**
+ * The element of a tab's panel. One that is there already stays, so that a field keeps its syllable, and everything its
+ * place; a new one begins at its top.
+ */
 function panelOf(area: HTMLElement, tab: EditorTab): HTMLElement {
   const present = area.firstElementChild;
   if (present instanceof HTMLElement && present.dataset.panel === tab) return present;

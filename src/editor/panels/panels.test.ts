@@ -1,14 +1,14 @@
 import { afterEach, expect, test, vi } from 'vitest';
 import { testCard } from '../../recommend/testing';
 import { matches } from '../../shared/hooks';
-import { clickRows, editorEvents } from '../click-actions';
+import { clickRows, handleClick } from '../click-actions';
 import type { Editable } from '../core/context';
 import type { EditorState } from '../core/state';
 import { copyTargets } from '../headlines/copy-targets';
+import { handleChange, handleInput } from '../input-actions';
 import { sessionCalls } from '../session-calls';
 import { timedSubtitles } from '../subtitles/timed-subtitles';
 import { testEditor } from '../testing';
-import { trimWiring } from '../trim/trim-wiring';
 import { controls } from './panels-ui';
 
 let editor: EditorState;
@@ -25,16 +25,16 @@ const cues = [
 
 function open(project: Partial<Editable> = {}, state: Partial<EditorState> = {}): EditorState {
   editor = testEditor({ style: 'kinetic', ...project }, state);
-  Object.assign(editor, copyTargets(editor), controls(editor), editorEvents(editor));
-  editor.dialog.addEventListener('click', event => void editor.handleEditorClick(event));
-  editor.dialog.addEventListener('input', event => editor.handleEditorInput(event));
-  editor.dialog.addEventListener('change', event => void editor.handleEditorChange(event));
+  Object.assign(editor, copyTargets(editor), controls(editor));
+  editor.dialog.addEventListener('click', event => void handleClick(editor, event));
+  editor.dialog.addEventListener('input', event => handleInput(editor, event));
+  editor.dialog.addEventListener('change', event => void handleChange(editor, event));
   editor.renderControls();
   return editor;
 }
 
 function find<Found extends HTMLElement = HTMLInputElement>(selector: string): Found {
-  const found = editor.q<Found>(selector);
+  const found = editor.find<Found>(selector);
   if (!found) throw new Error(`There is no ${selector}.`);
   return found;
 }
@@ -62,7 +62,10 @@ test('every button of every tab does something', () => {
     editor.tab = tab;
     editor.renderControls();
     const buttons = [...editor.dialog.querySelectorAll<HTMLElement>('button, [data-edit]')];
-    const idle = buttons.filter(button => !clickRows.some(row => matches(row, button)));
+    // The trimmer serves its own buttons.
+    const idle = buttons.filter(
+      button => !button.closest('.editor-audio-trim') && !clickRows.some(row => matches(row, button)),
+    );
     expect(idle.map(({ outerHTML }) => outerHTML)).toEqual([]);
   }
 });
@@ -104,10 +107,10 @@ test('what is typed, unfolded and scrolled to stays when the panel is painted ag
 
 test('a link, a scene and a fixed shape offer only what they can have', () => {
   open({ kind: 'youtube', subtitleCues: cues }, { tab: 'caption' });
-  expect(editor.q('[data-edit="caption-asr"], [data-edit="dubbing"], [data-edit="script"]')).toBeNull();
+  expect(editor.find('[data-edit="caption-asr"], [data-edit="dubbing"], [data-edit="script"]')).toBeNull();
   editor.tab = 'trim';
   editor.renderControls();
-  expect(editor.q('.trim-scale-tool, .trim-bgm-tool, .trim-blur-tool')).toBeNull();
+  expect(editor.find('.trim-scale-tool, .trim-bgm-tool, .trim-blur-tool')).toBeNull();
 
   open({ ratio: '1:1' }, { tab: 'ratio', context: { ...editor.context, fixedRatio: '1:1', applyToScene: true } });
   const enabled = [...editor.dialog.querySelectorAll<HTMLElement>('[data-ratio]:enabled')];
@@ -245,8 +248,6 @@ test('whoever presses something that has to wait is told so', () => {
 
 test('the trimmer stays while the texts around it are written, and a new one comes when it must', () => {
   open({}, { tab: 'trim' });
-  Object.assign(editor, trimWiring(editor));
-  editor.renderControls();
   const { trimmer } = editor;
   const fold = find<HTMLDetailsElement>('[data-fold="copy"]');
   fold.open = true;

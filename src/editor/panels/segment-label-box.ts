@@ -84,7 +84,7 @@ export const customLabelField: EditorField = {
     Object.assign(editor.p, { segmentLevelStyle: 'custom', segmentLevelCustom: field.value, showSegmentLevel: true });
     const sample = segmentLevelSamplePair(editor.p);
     for (const element of editor.dialog.querySelectorAll('[data-segment-level-preview]')) element.textContent = sample;
-    const box = editor.q<HTMLInputElement>('[data-segment-level]');
+    const box = editor.find<HTMLInputElement>('[data-segment-level]');
     if (box) box.checked = true;
     editor.updateVisualSoon();
   },

@@ -21,7 +21,7 @@ const templateOf = ({ p }: EditorState) => {
   return { template, design: layoutDesign(template) };
 };
 
-/** How the texts look; behind it the ways to other texts. */
+/** The text tab: how the texts look, and behind that the ways to other texts. */
 export function textPanel(editor: EditorState): Markup {
   const { template, design } = templateOf(editor);
   const look = [editor.p, 100 * design.captionY, template, design] as const;
@@ -39,14 +39,14 @@ export function textPanel(editor: EditorState): Markup {
     </div>`;
 }
 
-/** Takes only what the text settings know, within their bounds. */
+/** Changes the style of the texts. It takes only what the text settings know, within their bounds. */
 function setTextStyle(editor: EditorState, change: Record<string, unknown>): void {
   const { p } = editor;
   const textStyle = { ...p.textStyle, ...change } as TextStyle;
   p.textStyle = projectTextSettings({ style: p.style, textStyle }, templateOf(editor).design);
 }
 
-/** The texts stand in a substitute until their font has arrived. */
+/** Loads the project's fonts and paints again. Until they have arrived, the texts stand in a substitute. */
 function loadFonts(editor: EditorState): void {
   ensureTextFonts(editor.p).then(
     () => {
@@ -67,9 +67,12 @@ const CHIPS = {
   'data-caption-valign': 'captionVAlign',
 } as const;
 
-/** The same chips stand on the result sheet, whose edits go into the next video. */
+/**
+ * Paints the style chips where they are in sight: in the panel, or on the result sheet, whose edits go into the next
+ * video.
+ */
 function showChips(editor: EditorState): void {
-  if (editor.q('.export-quick-edit')) editor.refreshExportResult();
+  if (editor.find('.export-quick-edit')) editor.refreshExportResult();
   else editor.renderControls();
 }
 
@@ -114,7 +117,7 @@ function setBoxes(editor: EditorState, change: Partial<TextBoxes>): TextBoxes {
   return boxes;
 }
 
-/** One side of a box bounds the others. */
+/** Moves one side of a text box, and sets the limits that follow for the sliders of its other sides. */
 function moveBox(editor: EditorState, slider: HTMLInputElement): void {
   const key = slider.dataset.boxAdjust;
   if (!isBoxSide(key)) return;
@@ -132,7 +135,7 @@ function moveBox(editor: EditorState, slider: HTMLInputElement): void {
     const bound = most[side];
     if (bound !== undefined) other.max = String(bound);
     other.value = String(boxes[side]);
-    const output = editor.q(`[data-box-value="${side}"]`);
+    const output = editor.find(`[data-box-value="${side}"]`);
     if (output) output.textContent = `${Math.round(10 * Number(boxes[side])) / 10}%`;
   }
   editor.updateVisualSoon();
@@ -144,7 +147,7 @@ function moveText(editor: EditorState, slider: HTMLInputElement): void {
   const key = slider.dataset.textAdjust as TextPlace;
   setTextStyle(editor, { [key]: slider.valueAsNumber });
   const value = editor.p.textStyle?.[key] ?? 0;
-  const output = editor.q(`[data-text-value="${key}"]`);
+  const output = editor.find(`[data-text-value="${key}"]`);
   if (output) output.textContent = `${Math.round(key.endsWith('Scale') ? 100 * value : value)}%`;
   editor.updateVisualSoon();
 }

@@ -9,10 +9,10 @@ import type { EditorClick, EditorField, EditorState } from '../core/state';
 
 // What the music picker of the trim tab does.
 
-/** "0" while the music tools stand open. */
+/** The setting that holds "0" while the music tools stand open. */
 export const BGM_COLLAPSED_KEY = 'kovimbra-bgm-collapsed';
 
-/** The first music of a project takes the place of the source's sound. */
+/** How the first music of a project is mixed: it takes the place of the source's sound. */
 const FIRST_MUSIC = { mode: 'replace', volume: 0.75 };
 
 function chooseMusic(editor: EditorState, track: Partial<BgmSettings>): void {
@@ -34,7 +34,7 @@ function showMusic(editor: EditorState): void {
   editor.updateVisual();
 }
 
-/** A playing stage takes the new music along by itself. */
+/** Plays the chosen music alone, unless the stage is playing: that takes the new music along by itself. */
 function listenToChoice(editor: EditorState): void {
   if (editor.video && !editor.video.paused) return;
   editor.bgmStagePlaying = false;
@@ -62,7 +62,10 @@ function setMode(editor: EditorState, value: string): void {
   editor.toast(mode === 'mix' ? '원본 소리와 배경음악을 함께 재생해요.' : '원본 소리를 끄고 배경음악으로 교체했어요.');
 }
 
-/** The file stays on the device. Nothing when the editor has been closed meanwhile. */
+/**
+ * Keeps a music file on the device and chooses it. Answers its name; undefined when that failed or the editor has
+ * closed.
+ */
 async function importMusic(editor: EditorState, file: File): Promise<string | undefined> {
   try {
     const { id, name } = await saveCustomBgm(file, file.name);
@@ -113,7 +116,7 @@ export const musicClicks: EditorClick[] = [
     attribute: 'data-bgm-cat',
     run(editor, category) {
       editor.bgmCategory = category as BgmTab;
-      filterBgmControlsDom(editor.q('.trim-bgm-tool'), editor.bgmCategory);
+      filterBgmControlsDom(editor.find('.trim-bgm-tool'), editor.bgmCategory);
     },
   },
   { attribute: 'data-bgm-preset', run: choosePreset },
@@ -145,7 +148,7 @@ export const musicClicks: EditorClick[] = [
   { attribute: 'data-bgm-action', word: 'preview', run: listen },
 ];
 
-/** The picker isn't drawn anew under the finger. */
+/** The slider of the music's volume. The picker isn't drawn anew under the finger. */
 export const musicVolume: EditorField<HTMLInputElement> = {
   field: '[data-bgm-volume]',
   run(editor, slider) {
@@ -153,7 +156,7 @@ export const musicVolume: EditorField<HTMLInputElement> = {
     const percent = clamp(Math.round(slider.valueAsNumber || 75), 10, 100);
     editor.p.bgm = normalizeBgm({ ...editor.p.bgm, volume: percent / 100 });
     editor.bgmPreview.setVolume(percent / 100);
-    const [label, badge] = [editor.q('.bgm-vol-label b'), editor.q('.bgm-tool-badge')];
+    const [label, badge] = [editor.find('.bgm-vol-label b'), editor.find('.bgm-tool-badge')];
     if (label) label.textContent = `${percent}%`;
     if (badge) badge.textContent = bgmSummaryLabel(editor.p.bgm);
     editor.updateVisualSoon();

@@ -8,15 +8,15 @@ test('a voice setting that could not be stored leaves the project as it was, and
   const editor = testEditor({ dubbing }, { persist });
   editor.dialog.showModal();
   await openVoiceDialog(editor);
-  const toOriginal = () => editor.q('[data-dub="original"]')?.click();
+  const toOriginal = () => editor.find('[data-dub="original"]')?.click();
   toOriginal();
   await vi.waitFor(
-    () => expect(editor.q('.dubbing-dialog [role="alert"]')?.textContent).toBe('저장 공간이 부족해요.'),
+    () => expect(editor.find('.dubbing-dialog [role="alert"]')?.textContent).toBe('저장 공간이 부족해요.'),
     10_000,
   );
   expect(editor.p.dubbing).toEqual(dubbing);
 
   toOriginal();
-  await vi.waitFor(() => expect(editor.q('.dubbing-dialog')).toBeNull(), 30_000);
+  await vi.waitFor(() => expect(editor.find('.dubbing-dialog')).toBeNull(), 30_000);
   expect(editor.p.dubbing?.mode).toBe('original');
 });

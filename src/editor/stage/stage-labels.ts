@@ -5,34 +5,34 @@ import type { Editable } from '../core/context';
 import { clipTotals, exportLabel, keptTotalLabel } from '../core/stage-data';
 import type { EditorState } from '../core/state';
 
-/** What the screen around the stage says about the project. `shown`: as it is translated. */
+/** Paints what the screen around the stage says about the project. `shown` is the project as it is translated. */
 export function paintLabels(editor: EditorState, shown: Editable): void {
-  const { p, q, isYoutube } = editor;
+  const { p, find, isYoutube } = editor;
   const write = (selector: string, text: string | Markup) => {
-    const element = q(selector);
+    const element = find(selector);
     if (element) setMarkup(element, html`${text}`);
   };
   write('.stage-ratio', `${shown.ratio}  /  ${isYoutube ? '링크 미리보기' : '미리보기'}`);
   write('#editor-project-title', shown.title);
   write('.editor-save', JSON.stringify(p) === editor.lastSaved ? '보관됨' : '작업 보관');
   paintCopyBar(editor, shown, write);
-  paintSubtitleChip(q('.trim-subhide-chip'), Boolean(shown.hideSubtitles));
+  paintSubtitleChip(find('.trim-subhide-chip'), Boolean(shown.hideSubtitles));
 
   const totals = clipTotals(editor);
   write('[data-playback-kept]', keptTotalLabel(totals));
-  const button = q<HTMLButtonElement>('.editor-bottom [data-edit="export"]');
+  const button = find<HTMLButtonElement>('.editor-bottom [data-edit="export"]');
   if (!button) return;
   button.disabled = !editor.ready || Boolean(p.manualRangesEmpty && !editor.manualSelections.length);
   setMarkup(button, html`${editor.icon('download')}${exportLabel(totals, Boolean(editor.context.applyToScene))}`);
 }
 
-/** The tabs of the trim tab's texts, and the chips that lead to them. */
+/** Paints the tabs of the trim tab's texts, and the chips that lead to them. */
 function paintCopyBar(
   editor: EditorState,
   shown: Editable,
   write: (selector: string, text: string | Markup) => void,
 ): void {
-  const tabs = editor.q('.trim-copy-tabs-host');
+  const tabs = editor.find('.trim-copy-tabs-host');
   if (!tabs) return;
   const copy = editor.activeCopySnapshot(shown);
   const heading = copy.headline || captionPreset(shown.style).headline || '제목을 입력하세요';

@@ -60,18 +60,24 @@ export function keepInKeptTime(editor: EditorState): void {
   else if (next && now < next.start - 0.04) jumpTo(editor, video, next.start);
 }
 
-/** The picture needs a moment to follow: the same jump isn't made twice. */
+/** A player's last jump over a cut: where to, in seconds, and when, by `performance.now()`. */
+const lastJumps = new WeakMap<HTMLVideoElement, { target: number; at: number }>();
+
+/** Jumps over a cut. The picture needs a moment to follow, so the same jump isn't made twice. */
 function jumpTo(editor: EditorState, video: HTMLVideoElement, start: number): void {
-  const isUnderWay = performance.now() - editor.cutJumpAt < 120 && Math.abs(editor.cutJumpTarget - start) <= 0.05;
+  const last = lastJumps.get(video);
+  const isUnderWay = last && performance.now() - last.at < 120 && Math.abs(last.target - start) <= 0.05;
   if (isUnderWay) return;
-  editor.cutJumpTarget = start;
-  editor.cutJumpAt = performance.now();
+  lastJumps.set(video, { target: start, at: performance.now() });
   video.currentTime = start;
   editor.trimmer?.setPlayhead(start, { follow: true });
   editor.updatePlayback();
 }
 
-/** From a play event to the next pause. Time updates are too rare for a clean cut, or for words that light up. */
+/**
+ * Follows the player frame by frame until it pauses. Time updates are too rare for a clean cut, or for words that light
+ * up.
+ */
 export function followPlayback(editor: EditorState): void {
   cancelAnimationFrame(editor.previewFrame ?? 0);
   editor.previewFrame = requestAnimationFrame(() => {
@@ -149,21 +155,21 @@ function markPlayingLine(editor: EditorState): void {
 // The row under the stage
 
 function updatePlayback(editor: EditorState): void {
-  const { video, duration, p, q } = editor;
+  const { video, duration, p, find } = editor;
   // A recording needs the processor for itself.
   if (!video || editor.exporting) return;
   if (hasMovingTexts(editor)) editor.updateCaptionPreview();
   const now = video.currentTime;
   editor.trimmer?.setPlayhead(now);
   editor.transcriptView?.setCurrentTime(now);
-  const blurTime = q('#trim-blur-now');
+  const blurTime = find('#trim-blur-now');
   if (blurTime) {
     const range = `${p.start.toFixed(1)}초~${(p.end || duration || 10).toFixed(1)}초`;
     blurTime.textContent = `현재 위치 ${now.toFixed(1)}초 · 파형 선택 ${range}`;
   }
-  const scrub = q<HTMLInputElement>('#video-scrub');
+  const scrub = find<HTMLInputElement>('#video-scrub');
   if (scrub) scrub.value = String(now);
-  const label = q('.playback-time');
+  const label = find('.playback-time');
   if (label) label.textContent = `${editor.formatDuration(now)} / ${editor.formatDuration(duration)}`;
   paintPlayButtons(editor, video.paused);
 }
@@ -180,19 +186,19 @@ function paintPlayButtons({ dialog, icon }: EditorState, isPaused: boolean): voi
   }
 }
 
-/** Nothing can be edited any more. What was edited before stays, and is stored at closing. */
+/** Gives up on a source that can't be played. What was edited before stays, and is stored at closing. */
 function refuseSource(editor: EditorState): void {
   editor.ready = false;
   editor.trimmer?.destroy();
   editor.trimmer = undefined;
-  const controls = editor.q('.editor-controls');
+  const controls = editor.find('.editor-controls');
   if (controls) {
     setMarkup(
       controls,
       html`<p class="note">이 브라우저에서 영상을 재생할 수 없어요. MP4(H.264) 또는 WebM 파일로 다시 시도해주세요.</p>`,
     );
   }
-  const button = editor.q<HTMLButtonElement>('.editor-bottom [data-edit="export"]');
+  const button = editor.find<HTMLButtonElement>('.editor-bottom [data-edit="export"]');
   if (button) button.disabled = true;
   editor.toast('영상을 재생할 수 없어요. 다른 형식의 파일을 선택해주세요.');
 }

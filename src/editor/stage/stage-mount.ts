@@ -1,5 +1,8 @@
-import { hearBlurDrags } from '../blur/blur-drag';
+import { embedAddress } from '../../bridge/video-links';
+import { isVideoId } from '../../model/video-site';
+import { listenToBlurDrags } from '../blur/blur-drag';
 import { fieldsOfRange } from '../cards/clip-edits';
+import { fillIn } from '../core/looking';
 import type { EditorState } from '../core/state';
 import { createRangePreview, type PreviewReport } from '../widgets/range-preview';
 import { followPlayback, keepInKeptTime } from './stage-media';
@@ -16,9 +19,9 @@ function mountEmbed(editor: EditorState): void {
   const { youtubeId = '' } = editor.p;
   editor.ready = true;
   editor.wasReady = true;
-  if (!/^[\w-]{11}$/.test(youtubeId)) return;
+  if (!isVideoId(youtubeId)) return;
   const player = document.createElement('iframe');
-  player.src = `https://www.youtube-nocookie.com/embed/${youtubeId}?playsinline=1`;
+  player.src = embedAddress(youtubeId);
   player.title = '유튜브 원본 영상 미리보기';
   player.allow = 'encrypted-media; picture-in-picture; fullscreen';
   player.referrerPolicy = 'strict-origin-when-cross-origin';
@@ -33,17 +36,17 @@ function mountVideo(editor: EditorState): void {
   editor.frame.prepend(video);
   editor.video = video;
   editor.syncStageAudio();
-  hearPlayer(editor, video);
-  hearFailures(editor, video);
-  hearBlurDrags(editor);
+  listenToPlayer(editor, video);
+  listenToFailures(editor, video);
+  listenToBlurDrags(editor);
   editor.rangePreview = rangePreviewOn(editor, video);
   video.src = editor.source;
 }
 
-function hearPlayer(editor: EditorState, video: HTMLVideoElement): void {
+function listenToPlayer(editor: EditorState, video: HTMLVideoElement): void {
   editor.on(video, 'loadedmetadata', () => takeSource(editor, video));
   editor.on(video, 'loadeddata', () => {
-    if (editor.p.kind === 'file' && !editor.p.poster) editor.makePoster();
+    if (editor.p.kind === 'file' && !editor.p.poster) fillIn(editor, editor.makePoster);
   });
   editor.on(video, 'seeked', () => {
     if (editor.exporting) return;
@@ -73,10 +76,11 @@ function hearPlayer(editor: EditorState, video: HTMLVideoElement): void {
 const MAX_FAILURES = 3;
 
 /**
- * A damaged spot stops the player, and a phone takes the decoder from an app that was out of sight: the rest still plays.
- * A finger that goes on moving the range can lead it to the spot again.
+ * Loads the source again after a decoding error. A damaged spot stops the player, and a phone takes the decoder from an
+ * app that was out of sight: the rest still plays. A finger that goes on moving the range can lead it to the spot
+ * again.
  */
-function hearFailures(editor: EditorState, video: HTMLVideoElement): void {
+function listenToFailures(editor: EditorState, video: HTMLVideoElement): void {
   let chances = MAX_FAILURES;
   editor.on(video, 'seeked', () => {
     chances = MAX_FAILURES;
@@ -99,11 +103,12 @@ function previewMessage(report: PreviewReport): string {
 }
 
 function rangePreviewOn(editor: EditorState, video: HTMLVideoElement) {
-  const bar = editor.q('.range-preview-top');
+  const bar = editor.find('.range-preview-top');
   const output = bar?.querySelector('output');
-  const showState = (active: boolean, message: string, index = editor.previewState?.index ?? 0) => {
-    editor.previewState = { active, index, message };
-    editor.trimmer?.setPreviewState(editor.previewState);
+  let lastIndex = 0;
+  const showState = (active: boolean, message: string, index = lastIndex) => {
+    lastIndex = index;
+    editor.trimmer?.setPreviewState({ active, index, message });
     if (bar) bar.hidden = !active;
     if (output) output.textContent = message;
   };
@@ -111,7 +116,7 @@ function rangePreviewOn(editor: EditorState, video: HTMLVideoElement) {
     signal: editor.abort.signal,
     onClip({ clip, index }) {
       editor.previewProject = { ...editor.p, ...fieldsOfRange(clip) };
-      editor.previewState = { active: true, index, message: `${index + 1}번 구간 미리보기` };
+      lastIndex = index;
       editor.updateVisual();
     },
     onState(report) {

@@ -18,7 +18,7 @@ import { paintLabels } from './stage-labels';
 
 type StagePainters = Pick<EditorState, 'updateVisual' | 'updateVisualSoon' | 'updateCaptionPreview' | 'makePoster'>;
 
-/** The stage as the record says. The frame is drawn by the painter of the finished file, over the playing video. */
+/** The painters of the stage. The frame is drawn by the painter of the finished file, over the playing video. */
 export function stagePainters(editor: EditorState): StagePainters {
   let isAwaited = false;
   return {
@@ -51,7 +51,7 @@ function updateVisual(editor: EditorState): void {
 
 const RATIO_CLASSES: Record<string, string | undefined> = { '16:9': 'landscape', '1:1': 'square' };
 
-function paintFrame({ frame, video, q }: EditorState, shown: Editable): void {
+function paintFrame({ frame, video, find }: EditorState, shown: Editable): void {
   const template = captionPreset(shown.style);
   const { layout } = template;
   const design = layoutDesign(template);
@@ -74,16 +74,19 @@ function paintFrame({ frame, video, q }: EditorState, shown: Editable): void {
   });
   for (const [name, value] of Object.entries(layoutVariables(template))) frame.style.setProperty(name, value);
   if (video) video.style.scale = String(videoScale(shown));
-  const decoration = q('.layout-decoration');
+  const decoration = find('.layout-decoration');
   if (decoration) setMarkup(decoration, layout ? layoutDecorationMarkup(template) : html``);
 }
 
-/** Of the text surface, in pixels. */
+/** The width of the canvas on which the stage's texts are drawn, in pixels. */
 const FRAME_WIDTH = 720;
 
-/** The canvas is the picture of all texts; the same texts in the page are for screen readers and for the trim tab's strip. */
+/**
+ * Paints the texts of this moment. The canvas is their picture; the same texts in the page are for screen readers and
+ * for the trim tab's strip.
+ */
 function paintTexts(editor: EditorState): void {
-  const { frame, q } = editor;
+  const { frame, find } = editor;
   const time = stageTime(editor);
   const view = stageView(editor, time);
   const template = captionPreset(view.style);
@@ -102,18 +105,20 @@ function paintTexts(editor: EditorState): void {
     '.video-reinterp-chip': note,
   };
   for (const [selector, text] of Object.entries(texts)) {
-    const element = q(selector);
+    const element = find(selector);
     if (element) showMarkup(element, html`${text}`);
   }
 
-  const canvas = q<HTMLCanvasElement>('.editor-text-canvas');
+  const canvas = find<HTMLCanvasElement>('.editor-text-canvas');
   const surface = canvas?.getContext('2d');
   if (surface) composeFrame(surface, { view, overPlayer: true, time });
 }
 
 const written = new WeakMap<Element, string>();
 
-/** The texts are painted with every frame and seldom change. An empty element is hidden. */
+/**
+ * Writes markup only when it has changed, because the texts are painted with every frame. An empty element is hidden.
+ */
 function showMarkup(element: HTMLElement, markup: Markup): void {
   const text = markup.toString();
   if (written.get(element) === text) return;
@@ -143,7 +148,7 @@ function captionRows(
   return wrapText(surface, caption, width * FRAME_WIDTH, most);
 }
 
-/** The picture for the list of projects, which does without it where it can't be drawn. */
+/** Takes the picture for the list of projects, which does without it where it can't be drawn. */
 function makePoster({ video, p }: EditorState): void {
   const canvas = document.createElement('canvas');
   canvas.width = 160;

@@ -14,9 +14,9 @@ function badgeText({ p }: EditorState): string {
   return `현재 ${percentOf(videoScale(p))}% · ${p.fit === 'contain' ? '전체 보기' : '화면 채우기'}`;
 }
 
-/** How large the picture stands in its window, and whether it fills it. */
+/** Paints the tool that sets how large the picture stands in its window, and whether it fills it. */
 export function renderScaleTool(editor: EditorState): void {
-  const section = editor.q('.trim-scale-tool');
+  const section = editor.find('.trim-scale-tool');
   if (!section) return;
   const scale = videoScale(editor.p);
   const [otherFit, fitName] = editor.p.fit === 'contain' ? ['cover', '화면 채우기'] : ['contain', '전체 보기'];
@@ -63,14 +63,14 @@ export const scaleClicks: EditorClick[] = [
     run(editor, value) {
       const isWhole = value === 'contain';
       setFit(editor, isWhole ? 'contain' : 'cover');
-      const box = editor.q<HTMLInputElement>('#edit-fit');
+      const box = editor.find<HTMLInputElement>('#edit-fit');
       if (box) box.checked = isWhole;
       editor.toast(isWhole ? '원본 전체 보기로 바꿨어요.' : '화면 채우기로 바꿨어요.');
     },
   },
 ];
 
-/** The tool isn't drawn anew while its slider is being dragged. */
+/** The slider of the picture's scale. The tool isn't drawn anew while it is being dragged. */
 export const scaleSlider: EditorField<HTMLInputElement> = {
   field: '[data-video-scale-range]',
   run(editor, slider) {
@@ -86,7 +86,7 @@ export const scaleSlider: EditorField<HTMLInputElement> = {
   },
 };
 
-/** The ratio tab's box. */
+/** The ratio tab's checkbox that shows the whole picture instead of filling the window. */
 export const fitBox: EditorField<HTMLInputElement> = {
   field: '#edit-fit',
   run: (editor, box) => setFit(editor, box.checked ? 'contain' : 'cover'),

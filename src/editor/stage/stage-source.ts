@@ -3,16 +3,18 @@ import { isNative } from '../../bridge/plugins';
 import { cleanCue } from '../../copy/cue-text';
 import { sourceLanguage } from '../../language/language-policy';
 import type { Recommendation } from '../../model/recommendation';
+import { sanitizeProjectCuts } from '../../timeline/tidy-cuts';
 import { clamp, thousandth } from '../../timeline/times';
 import { trimSnapshot } from '../../timeline/trim-history';
-import { cleanTranscriptCues, sanitizeProjectCuts } from '../cards/cue-data';
+import { cleanTranscriptCues } from '../cards/cue-data';
 import { LONG_SOURCE, takeFirstSubtitles } from '../cards/rec-search';
+import { fillIn, isPlannedClip } from '../core/looking';
 import type { EditorState } from '../core/state';
 
-/** From this length on, the waveform first shows the whole source. */
+/** Seconds of source from which the waveform first shows the whole of it. */
 const WIDE_SOURCE = 90;
 
-/** The length of the source is known: from here on it can be edited. */
+/** Takes the length of the source once the player knows it: from here on it can be edited. */
 export function takeSource(editor: EditorState, video: HTMLVideoElement): void {
   const { p } = editor;
   const { duration } = video;
@@ -31,28 +33,12 @@ export function takeSource(editor: EditorState, video: HTMLVideoElement): void {
   editor.waveView = undefined;
   editor.trimmer?.destroy();
   editor.trimmer = undefined;
-  p.start = clamp(thousandth(p.start || 0), 0, duration - 0.1);
-  p.end = clamp(thousandth(p.end ?? 10), p.start + 0.1, duration);
-  editor.hadPriorEdits = editor.hasSavedTrimEdits();
-
-  const best = takeRecommendations(editor);
-  if (best && isFillerHeadline(p.headline)) p.headline = best.headline;
-  const moves = isUntouched(editor);
-  if (best && moves) {
-    editor.applyCard(best, { headline: false, commentary: false, cues: !p.subtitleCues?.length });
-    editor.selectedWaveRecs = [editor.waveRecommendations.indexOf(best)];
-  }
-  if (moves || (duration >= WIDE_SOURCE && !editor.manualSelections.length)) {
-    editor.waveView = { start: 0, end: duration };
-  }
-  takeSubtitles(editor);
-  sanitizeProjectCuts(p);
-  editor.syncAutoReinterpretation();
-  editor.syncProjectRecState();
+  fillIn(editor, () => (isPlannedClip(editor) ? takeRecommendations(editor) : completeClip(editor)));
+  if (duration >= WIDE_SOURCE && !editor.manualSelections.length) editor.waveView = { start: 0, end: duration };
   editor.trimAfter = trimSnapshot(p);
 
   video.currentTime = p.start;
-  editor.q<HTMLInputElement>('#video-scrub')?.setAttribute('max', String(duration));
+  editor.find<HTMLInputElement>('#video-scrub')?.setAttribute('max', String(duration));
   editor.renderControls();
   editor.updateVisual();
   editor.updatePlayback();
@@ -60,7 +46,31 @@ export function takeSource(editor: EditorState, video: HTMLVideoElement): void {
   void readCaptions(editor);
 }
 
-/** Loaded again after a failure: what was done until then stands. A finger that led to the damaged spot lets go. */
+/** Brings the range into the source, and gives the clip what it lacks: cards, the best range, texts. */
+function completeClip(editor: EditorState): void {
+  const { p, duration } = editor;
+  p.start = clamp(thousandth(p.start || 0), 0, duration - 0.1);
+  p.end = clamp(thousandth(p.end ?? 10), p.start + 0.1, duration);
+  editor.hadPriorEdits = editor.hasSavedTrimEdits();
+
+  const best = takeRecommendations(editor);
+  if (best && isFillerHeadline(p.headline)) p.headline = best.headline;
+  if (isUntouched(editor)) {
+    editor.waveView = { start: 0, end: duration };
+    if (best) {
+      editor.applyCard(best, { headline: false, commentary: false, cues: !p.subtitleCues?.length });
+      editor.selectedWaveRecs = [editor.waveRecommendations.indexOf(best)];
+    }
+  }
+  takeSubtitles(editor);
+  sanitizeProjectCuts(p);
+  editor.syncAutoReinterpretation();
+}
+
+/**
+ * Goes on with a source that was loaded again after a failure: what was done stands, and a finger that led to the
+ * damaged spot lets go.
+ */
 function comeBack(editor: EditorState, video: HTMLVideoElement): void {
   editor.waveView = editor.trimmer?.getView() ?? editor.waveView;
   editor.trimmer?.destroy();
@@ -70,7 +80,7 @@ function comeBack(editor: EditorState, video: HTMLVideoElement): void {
   editor.updatePlayback();
 }
 
-/** The best card, after the ticks have been fitted to the cards there are. */
+/** Finds cards, or fits the ticks to those there are, and answers the best card. */
 function takeRecommendations(editor: EditorState): Recommendation | undefined {
   const cards = editor.waveRecommendations;
   if (cards.length) {
@@ -83,7 +93,7 @@ function takeRecommendations(editor: EditorState): Recommendation | undefined {
   return editor.waveRecommendations[editor.defaultRecIndex()] ?? editor.waveRecommendations[0];
 }
 
-/** Nothing, or a word with which people begin to speak. */
+/** Whether a headline is empty, or only a word with which people begin to speak. */
 function isFillerHeadline(headline = ''): boolean {
   return /^(?:그리고|그래서|근데|그런데|자|어|음|아|응|네|예|그|저|뭐)?[.?!,\s]*$/.test(headline.trim());
 }
@@ -107,7 +117,7 @@ function restoreScrolls(editor: EditorState): void {
   editor.pendingControlsScroll = undefined;
   editor.pendingDialogScroll = undefined;
   if (pendingControlsScroll !== undefined) {
-    const scroll = () => editor.q('.editor-controls')?.scrollTo({ top: pendingControlsScroll });
+    const scroll = () => editor.find('.editor-controls')?.scrollTo({ top: pendingControlsScroll });
     scroll();
     // What is mounted in the controls gets its height with the next frame.
     requestAnimationFrame(scroll);
@@ -115,7 +125,7 @@ function restoreScrolls(editor: EditorState): void {
   if (pendingDialogScroll !== undefined) dialog.scrollTop = pendingDialogScroll;
 }
 
-/** They come late or never: the editor works without them. */
+/** Reads the captions of the video site. They come late or never: the editor works without them. */
 async function readCaptions(editor: EditorState): Promise<void> {
   const { p } = editor;
   const { signal } = editor.abort;

@@ -27,7 +27,7 @@ const TEMPLATE_VIEW = 'trim-show-template';
 export function mountStageTools(editor: EditorState): void {
   const { dialog, icon, frame } = editor;
   dialog.classList.remove(TEMPLATE_VIEW);
-  const stage = editor.q('.editor-stage');
+  const stage = editor.find('.editor-stage');
   if (editor.isYoutube || !stage) return;
   const buttons = document.createElement('div');
   buttons.className = 'stage-buttons';
@@ -48,7 +48,7 @@ export function mountStageTools(editor: EditorState): void {
   editor.previewInspector = createEditorPreview({
     editor: dialog,
     frame,
-    playback: editor.q('.playback-row') ?? undefined,
+    playback: editor.find('.playback-row') ?? undefined,
     icon,
     getRatio: () => ratioOf(shownProject(editor).ratio),
     preservePlayback: true,
@@ -58,11 +58,11 @@ export function mountStageTools(editor: EditorState): void {
       const { video } = editor;
       if (video?.paused && !video.ended) video.play().catch(() => undefined);
     },
-    onToggle: () => editor.q('.playback-row [data-edit="play"]')?.click(),
+    onToggle: () => editor.find('.playback-row [data-edit="play"]')?.click(),
   });
 }
 
-/** "16:9" as a number. */
+/** Reads a ratio such as "16:9" as a number. */
 function ratioOf(ratio: string): number {
   const [width = 9, height = 16] = ratio.split(':').map(Number);
   return width / height || 9 / 16;
@@ -72,7 +72,7 @@ function syncStageAudio(editor: EditorState): void {
   const { video, stageMuted, audio, bgmPreview, singleCuePlay } = editor;
   if (!video || editor.exporting) return;
   const project = shownProject(editor);
-  const mute = editor.q('.playback-row [data-edit="mute"]');
+  const mute = editor.find('.playback-row [data-edit="mute"]');
   if (mute) {
     mute.ariaLabel = stageMuted ? '음소거 해제' : '음소거';
     setMarkup(mute, editor.icon(stageMuted ? 'mute' : 'volume'));
@@ -94,8 +94,8 @@ function syncStageAudio(editor: EditorState): void {
   }
 }
 
-function renderBgmTool({ q, p, customBgmList, bgmPreview, bgmStagePlaying, ...state }: EditorState): void {
-  const section = q('.trim-bgm-tool');
+function renderBgmTool({ find, p, customBgmList, bgmPreview, bgmStagePlaying, ...state }: EditorState): void {
+  const section = find('.trim-bgm-tool');
   if (!section) return;
   const options = {
     isPreviewing: bgmPreview.isPlaying && !bgmStagePlaying,
@@ -169,7 +169,7 @@ export const stageClicks: EditorClick[] = [
   },
 ];
 
-/** While typing or dragging. */
+/** The sliders of the stage, which act while they are dragged. */
 export const stageInputs: EditorField<HTMLInputElement>[] = [
   scaleSlider,
   { field: '#video-scrub', run: (editor, slider) => editor.seekStage(slider.valueAsNumber) },

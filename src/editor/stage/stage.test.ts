@@ -40,9 +40,11 @@ test('playing jumps over what is cut out, and stops at the end of the last part'
     { start: 5, end: 5.6 },
   ];
   const video = await openStage({ start: 1, end: 9, cuts });
+  const jumps: number[] = [];
+  video.addEventListener('seeking', () => jumps.push(video.currentTime));
   await video.play();
   await waitFor(video, 'pause');
-  expect(editor.cutJumpTarget).toBe(5);
+  expect(jumps.at(-1)).toBe(5);
   expect(video.currentTime).toBeGreaterThan(5.5);
   expect(video.currentTime).toBeLessThan(9);
 
@@ -83,7 +85,7 @@ test('the same line again stops it, and a creator who pauses is done with it', a
 test('a source that cannot be played is refused, and what was edited before it failed is still stored', async () => {
   await openStage({}, { source: URL.createObjectURL(new Blob(['no video'])), wasReady: false });
   expect(editor).toMatchObject({ ready: false, wasReady: false });
-  expect(editor.q('.editor-controls')?.textContent).toContain('재생할 수 없어요');
+  expect(editor.find('.editor-controls')?.textContent).toContain('재생할 수 없어요');
 
   const video = await openStage();
   video.dispatchEvent(new Event('error'));
@@ -125,13 +127,13 @@ test('the preview of another range shows nothing of the present one', async () =
   const { start, end, caption, style, ratio, fit } = editor.p;
   editor.rangePreview?.start([{ start: 2, end: 3, index: 1, clip: { start, end, caption, style, ratio, fit } }]);
   expect(editor.previewProject).toMatchObject({ headline: undefined, blurBoxes: undefined });
-  expect(editor.q('.range-preview-top')).toMatchObject({
+  expect(editor.find('.range-preview-top')).toMatchObject({
     hidden: false,
     textContent: expect.stringContaining('2번 구간'),
   });
   editor.rangePreview?.stop();
   expect(editor.previewProject).toBeUndefined();
-  expect(editor.q('.range-preview-top')?.hidden).toBe(true);
+  expect(editor.find('.range-preview-top')?.hidden).toBe(true);
 });
 
 test('the player lies where the file has the picture', async () => {

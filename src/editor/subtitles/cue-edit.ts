@@ -58,7 +58,7 @@ function withWord(cue: SubtitleCue, { wordIndex, wordText }: { wordIndex: number
   return { ...cue, text, words, spellingCorrected: true };
 }
 
-/** Every subtitle line with its words, folded. Nothing for a project without timed subtitles. */
+/** Every subtitle line with its words, folded; empty for a project without timed subtitles. */
 export function subtitleCueControls({ autoSubtitles, subtitleCues = [] }: Project): Markup {
   if (!autoSubtitles || !subtitleCues.length) return html``;
   const help = '이름·숫자를 원본과 비교해 고치세요. 단어를 고쳐도 원래 말한 시간은 유지됩니다.';

@@ -7,6 +7,7 @@ import { html, type Markup } from '../../shared/html';
 import { messageOf } from '../../shared/text';
 import { fold } from '../core/panel-parts';
 import type { EditorClick, EditorState } from '../core/state';
+import { tellProgress } from '../core/status-line';
 import { translateHere } from '../widgets/device-translator';
 import { openTextTranslation, translationControl } from '../widgets/translation-ui';
 
@@ -24,19 +25,6 @@ export function languageStatus({ subtitleStatus, p }: EditorState): Markup {
       p.subtitleLanguage === 'en-ko' &&
       html`<button type="button" class="row" data-edit="original-subtitles">원문 자막으로 만들기</button>`
     }`;
-}
-
-/** How far long work on the texts is. The status line stands far down in one tab only. */
-export function tellProgress(editor: EditorState, message: string): void {
-  tellStatus(editor, message);
-  if (!editor.abort.signal.aborted) editor.toast(message);
-}
-
-/** Without painting the panel anew, while somebody may be typing in it. */
-export function tellStatus(editor: EditorState, message: string): void {
-  editor.subtitleStatus = message;
-  const line = editor.q('#subtitle-translation-status');
-  if (line) line.textContent = message;
 }
 
 const DONE: Record<OutputLanguage, string> = {

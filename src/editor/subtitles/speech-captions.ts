@@ -5,17 +5,21 @@ import { isAbort } from '../../shared/abort';
 import { messageOf } from '../../shared/text';
 import { subtitleCues } from '../../speech/transcript/ai-highlights-data';
 import { takeHeadline } from '../cards/card-clip';
-import { loneCard, trimStep } from '../cards/card-list';
+import { loneCard } from '../cards/card-list';
 import { isAtWork } from '../core/busy';
 import type { EditorClick, EditorState } from '../core/state';
+import { trimStep } from '../core/trim-step';
 
-/** Subtitles from what is said in the range, recognised on the device. */
+/** The buttons that make subtitles from what is said in the range, recognised on the device. */
 export const speechCaptionClicks: EditorClick[] = [
   { attribute: 'data-edit', word: 'stop-caption-asr', run: editor => editor.captionController?.abort() },
   { attribute: 'data-edit', word: 'caption-asr', run: editor => recogniseRange(editor) },
 ];
 
-/** The creator may go on with everything but the range. The project changes only when all has gone well. */
+/**
+ * Recognises the speech of the range. Meanwhile the creator may go on with everything but the range; the project
+ * changes only when all has gone well.
+ */
 async function recogniseRange(editor: EditorState): Promise<void> {
   const { p, abort } = editor;
   if (isAtWork(editor, '다시 눌러주세요.')) return;
@@ -23,7 +27,7 @@ async function recogniseRange(editor: EditorState): Promise<void> {
     editor.toast('영상이 준비될 때까지 잠시 기다려주세요.');
     return;
   }
-  p.aiLanguage = sourceLanguage(editor.q<HTMLSelectElement>('#edit-asr-language')?.value);
+  p.aiLanguage = sourceLanguage(editor.find<HTMLSelectElement>('#edit-asr-language')?.value);
   editor.captionStatus = '폰에서 음성을 읽는 중…';
   editor.analyzing = true;
   editor.captionController = new AbortController();
@@ -78,7 +82,7 @@ async function writeSubtitles(editor: EditorState, signal: AbortSignal): Promise
   editor.seekStage(Math.min(range.end, first.start + 0.05));
 }
 
-/** What is said now gives the cards their headlines. One that the creator has given the clip stays. */
+/** Gives the clip the headline that its card gets from the new lines. One that the creator has given the clip stays. */
 function takeHeadlineOfCard(editor: EditorState): void {
   const { p, waveRecommendations: cards } = editor;
   const isOwn = p.headline?.trim() && !cards.some(({ headline }) => headline === p.headline);
@@ -89,6 +93,6 @@ function takeHeadlineOfCard(editor: EditorState): void {
 
 function showStatus(editor: EditorState, message: string): void {
   editor.captionStatus = message;
-  const line = editor.q('#caption-asr-status');
+  const line = editor.find('#caption-asr-status');
   if (line) line.textContent = message;
 }

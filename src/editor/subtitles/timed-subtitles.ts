@@ -38,7 +38,7 @@ function editTimedSubtitles(editor: EditorState): void {
   });
 }
 
-/** One step of undo, like every other change of the cues. */
+/** Takes the lines from the subtitle dialog as one step of undo, like every other change of the cues. */
 function takeCorrections(editor: EditorState, cues: SubtitleCue[], recognised: SubtitleCue[] | undefined): void {
   const { p } = editor;
   editor.beginTrimEdit();

@@ -38,7 +38,10 @@ export function manualRanges(editor: EditorState): ManualRanges {
   };
 }
 
-/** What the creator asks for, with the present range safe in the list. Where that fails, nothing happens but a notice. */
+/**
+ * Does what the creator asks for, with the present range safe in the list. Where that fails, nothing happens but a
+ * notice.
+ */
 function attempt(editor: EditorState, action: () => void, { needsRange = true } = {}): void {
   if (!editor.ready || editor.analyzing || editor.exporting) return;
   // The trimmer may be about to go, with a finger still on the range.
@@ -108,14 +111,19 @@ function open(editor: EditorState, index: number): void {
   editor.updateVisual();
 }
 
-/** The same view while it shows the range. */
+/**
+ * The part of the waveform to show for a range: the same view while it holds the range's middle, else one around that.
+ */
 function viewOf({ start, end }: TimeSpan, view: TimeSpan | undefined, duration: number): TimeSpan | undefined {
   const middle = (start + end) / 2;
   if (!view || (middle >= view.start && middle <= view.end)) return view;
   return trimViewport(duration, middle, Math.min(300, view.end - view.start));
 }
 
-/** A range that isn't collected would be gone: one step of undo brings it back. */
+/**
+ * Opens a collected range in place of the present one. One that isn't collected would be gone: a step of undo brings it
+ * back.
+ */
 function openInstead(editor: EditorState, index: number): void {
   const isCollected = editor.activeManualIndex >= 0 || editor.p.manualRangesEmpty;
   if (!isCollected) {
@@ -192,7 +200,7 @@ const secondsOf = (ranges: readonly ClipRange[]) => totalSeconds(ranges).toFixed
 
 // Preview
 
-/** `index`: null for the present range, absent for all that are collected. */
+/** Plays the collected range at `index`; the present range for null, and all that are collected when it is absent. */
 function preview(editor: EditorState, index: number | null | undefined): void {
   const { manualSelections, duration } = editor;
   const one = typeof index === 'number' ? manualSelections[index] : undefined;

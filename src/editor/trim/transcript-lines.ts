@@ -30,14 +30,16 @@ export function transcriptLines(editor: EditorState): TranscriptLine[] {
   );
 }
 
-/** More than recognised text with its times. */
+/** Whether a line holds more than recognised text with its times. */
 const isMade = ({ words, translationKo, timing, source }: SubtitleCue) =>
   Boolean(words?.length || translationKo || timing || source);
 
 const ownLines = (lines: SubtitleCue[], { waveRecKind }: EditorState): SubtitleCue[] =>
   lines.flatMap(line => (line.words?.length ? [{ ...line }] : cleanTranscriptCues([line], waveRecKind)));
 
-/** Subtitles run through short pauses. Here a line ends where its last word does. */
+/**
+ * A subtitle as the list shows it: it ends where its last word does, while on the picture it runs through short pauses.
+ */
 function unbridged(line: SubtitleCue, lines: SubtitleCue[], spoken: SubtitleCue[]): SubtitleCue {
   const [only, second] = linesHeard(spoken, [line]);
   const isItsOwn = only && !second && Math.abs(only.start - line.start) <= 0.12 && only.end < line.end;

@@ -3,12 +3,13 @@ import type { SubtitleCue } from '../../model/transcript';
 import { messageOf } from '../../shared/text';
 import { validateClip } from '../../timeline/clip-range';
 import { isHeard, keptSeconds, keptSegments, linesHeard } from '../../timeline/kept-time';
+import { sanitizeProjectCuts } from '../../timeline/tidy-cuts';
 import { clamp, overlapSeconds, SHORTEST_SECONDS, thousandth } from '../../timeline/times';
 import { cutOutTrimRange, restoreCutOutRange } from '../../timeline/trim-range';
-import { chooseCard, hideSubtitles, trimStep } from '../cards/card-list';
+import { chooseCard, hideSubtitles } from '../cards/card-list';
 import { fitCards, keptAfterMove, setSubtitles } from '../cards/clip-edits';
-import { sanitizeProjectCuts } from '../cards/cue-data';
 import type { EditorState } from '../core/state';
+import { trimStep } from '../core/trim-step';
 import { mountTranscriptTrimmer, type TranscriptLine, transcriptBoundary } from '../widgets/transcript-trimmer';
 import { transcriptLines } from './transcript-lines';
 
@@ -19,18 +20,20 @@ export function transcriptList(editor: EditorState): Pick<EditorState, 'showTran
 
 function showTranscript(editor: EditorState): void {
   const { p, video, waveRecommendations } = editor;
-  const host = editor.q('.trim-transcript');
+  const host = editor.find('.trim-transcript');
   editor.transcriptView?.destroy();
   editor.transcriptView = undefined;
   if (!host) return;
   const lines = transcriptLines(editor);
-  /** Changes of the clip wait until nothing else works on it. A refusal is a sentence. */
+  /**
+   * Wraps a change of the clip: it is skipped while something else works on the clip, and its refusal becomes a notice.
+   */
   const whenFree =
-    <Wish extends unknown[]>(change: (...wish: Wish) => void) =>
-    (...wish: Wish) => {
+    <Args extends unknown[]>(change: (...args: Args) => void) =>
+    (...args: Args) => {
       if (!editor.ready || editor.analyzing || editor.exporting) return;
       try {
-        change(...wish);
+        change(...args);
       } catch (error) {
         editor.toast(messageOf(error, '구간을 바꾸지 못했어요.'));
       }
@@ -136,7 +139,7 @@ function correctLine(editor: EditorState, lines: TranscriptLine[], line: Transcr
   editor.toast('자막 문장을 수정했어요.');
 }
 
-/** Neither the times of the words nor the translation are those of the new text. */
+/** The cue with another text, and without the word times and the translation, which were those of the old one. */
 function withText({ words, translationKo, translationKoVersion, ...cue }: SubtitleCue, text: string): SubtitleCue {
   return { ...cue, text, timing: words ? 'estimated' : cue.timing, correctionSource: 'manual-srt' };
 }
@@ -208,7 +211,7 @@ function restoreLine(editor: EditorState, lines: TranscriptLine[], line: Transcr
   editor.toast('잘라냈던 대사와 목소리 구간을 복구했어요.');
 }
 
-/** A cut took a little more than its line: a rest that nobody could choose comes back with it. */
+/** The span that comes back with a line. Its cut took a little more: a rest that nobody could choose comes back too. */
 function withRest({ start, end }: TimeSpan, kept: TimeSpan[]): TimeSpan {
   const isRest = (seconds: number) => seconds > 0 && thousandth(seconds) <= 0.3;
   const before = kept.findLast(segment => segment.end <= start)?.end ?? start;

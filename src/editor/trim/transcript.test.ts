@@ -95,7 +95,7 @@ function listing(project: Partial<Editable> = {}, state: Partial<EditorState> = 
   Object.assign(editor, trimSession(editor), cardToClip(editor), transcriptList(editor));
   const host = document.createElement('div');
   host.className = 'trim-transcript';
-  editor.q('.editor-controls')?.append(host);
+  editor.find('.editor-controls')?.append(host);
   vi.mocked(editor.renderControls).mockImplementation(() => editor.showTranscript());
   editor.showTranscript();
   const press = (start: number, tool: string) => {
@@ -175,7 +175,7 @@ test('a line that would make the clip too long stays out', () => {
 test('a corrected line comes back corrected, with what stands in its brackets', () => {
   const { editor, press } = listing();
   press(12, 'correct');
-  const field = editor.q<HTMLTextAreaElement>('.line-correction textarea');
+  const field = editor.find<HTMLTextAreaElement>('.line-correction textarea');
   if (field) field.value = '[2단계] 12초';
   press(12, 'apply');
   press(12, 'cut');
@@ -197,7 +197,7 @@ test('corrections stay when the clip changes, and in its card', () => {
   const { editor, press } = listing({}, { waveRecommendations: [card as Recommendation] });
   press(15, 'hide');
   press(10, 'correct');
-  const field = editor.q<HTMLTextAreaElement>('.line-correction textarea');
+  const field = editor.find<HTMLTextAreaElement>('.line-correction textarea');
   if (field) field.value = '고친 10초';
   press(10, 'apply');
   press(12, 'cut');
@@ -207,7 +207,7 @@ test('corrections stay when the clip changes, and in its card', () => {
 
   press(12, 'restore');
   expect(textsOf(editor)).toEqual(['고친 10초', '12초', '15초', '20.2초']);
-  editor.q('[data-line-tool="card"]')?.click();
+  editor.find('[data-line-tool="card"]')?.click();
   expect(textsOf(editor)).toEqual(['고친 10초', '12초', '15초', '20.2초']);
   expect(editor.p.subtitleCues?.[2]?.hidden).toBe(true);
 });

@@ -6,9 +6,9 @@ import { showCards, trimmerCues } from '../cards/card-list';
 import { fold, pressed } from '../core/panel-parts';
 import type { EditorClick, EditorState } from '../core/state';
 import { copyStrips } from '../headlines/copy-panel';
-import { showsTranscript, TRANSCRIPT_VIEW_KEY } from './trim-wiring';
+import { mountTrimmer, showsTranscript, TRANSCRIPT_VIEW_KEY } from './trim-wiring';
 
-/** The range comes first; its texts are one press away. */
+/** The trim tab. The range comes first; its texts are one press away. */
 export function trimPanel(editor: EditorState): Markup {
   const isList = showsTranscript();
   return html`
@@ -31,10 +31,10 @@ export function trimPanel(editor: EditorState): Markup {
     }`;
 }
 
-/** Brings the panel to life. */
+/** Mounts or updates what lives in the trim tab: the tabs of its texts, the trimmer and the list of lines. */
 export function fillTrimPanel(editor: EditorState): void {
-  const host = editor.q('.editor-audio-trim');
-  const tabs = editor.q('.trim-copy-tabs-host');
+  const host = editor.find('.editor-audio-trim');
+  const tabs = editor.find('.trim-copy-tabs-host');
   if (!host || !tabs) return;
   patchMarkup(tabs, editor.copyTargetTabsMarkup());
   if (!updateTrimmer(editor)) mountAnew(editor, host);
@@ -44,7 +44,7 @@ export function fillTrimPanel(editor: EditorState): void {
   editor.renderTrimBlurTool();
 }
 
-/** What only a new trimmer learns, by trimmer. */
+/** The options that each trimmer was mounted with and can't learn later, as one text. */
 const mountedWith = new WeakMap<AudioTrimmer, string>();
 
 function fixedOptions({ p, ready, analyzing, duration, manualSelections }: EditorState): string {
@@ -53,7 +53,10 @@ function fixedOptions({ p, ready, analyzing, duration, manualSelections }: Edito
   return JSON.stringify([ready, analyzing, duration, showsTranscript(), isEmpty, canRestore, Boolean(p.hideSubtitles)]);
 }
 
-/** A trimmer that stays keeps its open cards, and the finger on its range. False when there has to be a new one. */
+/**
+ * Updates the trimmer in place, so that it keeps its open cards and the finger on its range. False when there has to be
+ * a new one.
+ */
 function updateTrimmer(editor: EditorState): boolean {
   const { trimmer, p, history, manualSelections, activeManualIndex } = editor;
   if (!trimmer || mountedWith.get(trimmer) !== fixedOptions(editor)) return false;
@@ -67,7 +70,7 @@ function updateTrimmer(editor: EditorState): boolean {
 
 function mountAnew(editor: EditorState, host: HTMLElement): void {
   releaseTrimmer(editor);
-  editor.mountTrimmer(host);
+  mountTrimmer(editor, host);
   if (editor.trimmer) mountedWith.set(editor.trimmer, fixedOptions(editor));
   if (editor.isYoutube || !showsTranscript()) return;
   const list = document.createElement('div');
@@ -75,7 +78,9 @@ function mountAnew(editor: EditorState, host: HTMLElement): void {
   host.querySelector('.trim-time-fields')?.before(list);
 }
 
-/** The reader of the waveform stays open while the tab shows a waveform. */
+/**
+ * Takes the trimmer and the list of lines away. The reader of the waveform stays open while the tab shows a waveform.
+ */
 export function releaseTrimmer(editor: EditorState): void {
   const { trimmer, transcriptView, waveform, ready, tab } = editor;
   if (ready && trimmer) editor.waveView = trimmer.getView();

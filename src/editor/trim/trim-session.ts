@@ -1,6 +1,7 @@
 import type { KeptSegment, TimeSpan, TrimSnapshot } from '../../model/ranges';
 import type { Speech } from '../../recommend/waveform-recommendations';
 import { keptSegments, linesHeard, segmentsInside } from '../../timeline/kept-time';
+import { sanitizeProjectCuts } from '../../timeline/tidy-cuts';
 import {
   clipTexts,
   recordTrim,
@@ -14,7 +15,7 @@ import type { CutOutResult } from '../../timeline/trim-range';
 import { cardOfClip } from '../../trimmer/trimmer-state';
 import { loneCard, workOnCard } from '../cards/card-list';
 import { addLinesAtEdges, fieldsOfRange, fitCards, keptAfterMove, setSubtitles } from '../cards/clip-edits';
-import { recTranscriptCues, sanitizeProjectCuts } from '../cards/cue-data';
+import { recTranscriptCues } from '../cards/cue-data';
 import type { EditorState } from '../core/state';
 
 type TrimSession = Pick<
@@ -45,7 +46,10 @@ function begin(editor: EditorState): void {
   editor.edgesMoved = false;
 }
 
-/** With the edit that is under way. Lines that were typed between two edits are a step too: undo takes them back alone. */
+/**
+ * The history with the edit that is under way. Lines that were typed between two edits are a step too: undo takes them
+ * back alone.
+ */
 function historyNow({ history, trimBefore, trimAfter, p }: EditorState): EditorState['history'] {
   const now = trimSnapshot(p);
   if (trimBefore) {
@@ -63,14 +67,17 @@ function finish(editor: EditorState): void {
   if (!before) return;
   // A card or a collected range that was chosen has the lines that the creator left it.
   if (editor.edgesMoved) addLinesAtEdges(p, before, speechOf(editor), editor.waveRecKind);
-  setHistory(editor, historyNow(editor));
+  const history = historyNow(editor);
+  // A tap on the range begins an edit too, and only moves the playhead.
+  const hasChanged = history !== editor.history;
+  setHistory(editor, history);
   editor.trimBefore = undefined;
   editor.trimAfter = trimSnapshot(p);
   // While a range is dragged, the trimmer takes its cuts as unchanged.
   if (before.cuts && !isSame(segmentsInside(before.cuts, p), p.cuts ?? [])) {
     trimmer?.setRange(p.start, p.end, p.cuts ?? null);
   }
-  editor.syncAutoReinterpretation();
+  if (hasChanged) editor.syncAutoReinterpretation();
   editor.syncActiveSelection();
   showHistory(editor, editor.history);
   editor.updateVisual();
@@ -92,7 +99,7 @@ function setHistory(editor: EditorState, history: EditorState['history']): void 
 
 // Undo and redo
 
-/** Rounded times of older steps can lie a little after the end of the source. */
+/** Seconds by which the rounded times of older steps can lie after the end of the source. */
 const OVERSHOOT = 0.1;
 
 function restore(editor: EditorState, direction: 'undo' | 'redo'): void {
@@ -173,7 +180,7 @@ function applySnapshot(editor: EditorState, snapshot: TrimSnapshot): void {
 
 // What the trimmer tells
 
-/** `cuts`: absent when only the range has moved, null when they are cleared. */
+/** Takes a range from the trimmer. `cuts` is absent when only the range has moved, and null when they are cleared. */
 function changeRange(editor: EditorState, range: TimeSpan, seekTime: number, cuts?: KeptSegment[] | null): void {
   const { p, duration, trimBefore, video } = editor;
   if (editor.exporting || editor.analyzing) return;

@@ -6,7 +6,7 @@ import type { Editable } from '../core/context';
 import { copyTargets } from '../headlines/copy-targets';
 import { testEditor } from '../testing';
 import { trimSession } from './trim-session';
-import { trimWiring } from './trim-wiring';
+import { mountTrimmer } from './trim-wiring';
 
 const transcript = Array.from({ length: 60 }, (_, index) => ({
   start: 5 * index,
@@ -23,9 +23,8 @@ function openTrimmer(project: Partial<Editable> = {}) {
     { duration: 300, editorTranscript: transcript, waveRecommendations: recommendFromTranscript(transcript, 300) },
   );
   Object.assign(editor, trimSession(editor), cardToClip(editor), copyTargets(editor), recommendations(editor));
-  Object.assign(editor, trimWiring(editor));
   const host = document.body.appendChild(document.createElement('main'));
-  editor.mountTrimmer(host);
+  mountTrimmer(editor, host);
   return {
     editor,
     press: (hook: string) => host.querySelector<HTMLElement>(`[data-${hook}]`)?.click(),

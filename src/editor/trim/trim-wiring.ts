@@ -13,20 +13,16 @@ export const TRANSCRIPT_VIEW_KEY = 'kovimbra-trim-transcript-view';
 /** Whether the trim tab shows the lines of the source in place of its waveform. */
 export const showsTranscript = (): boolean => readSettingText(TRANSCRIPT_VIEW_KEY) === 'on';
 
-/** The waveform trimmer of the trim tab. It lives until the next paint of the tab. */
-export function trimWiring(editor: EditorState): Pick<EditorState, 'mountTrimmer'> {
-  return {
-    mountTrimmer(host) {
-      editor.trimmer = mountAudioTrimmer(host, {
-        ...clipOptions(editor),
-        ...recommendationOptions(editor),
-        ...rangeCallbacks(editor),
-        ...cardCallbacks(editor),
-        readWaveform: (view, options) => readWaveform(editor, view, options),
-        toast: editor.toast,
-      });
-    },
-  };
+/** Mounts the waveform trimmer of the trim tab in `host`, and keeps it as `editor.trimmer`. */
+export function mountTrimmer(editor: EditorState, host: HTMLElement): void {
+  editor.trimmer = mountAudioTrimmer(host, {
+    ...clipOptions(editor),
+    ...recommendationOptions(editor),
+    ...rangeCallbacks(editor),
+    ...cardCallbacks(editor),
+    readWaveform: (view, options) => readWaveform(editor, view, options),
+    toast: editor.toast,
+  });
 }
 
 function clipOptions(editor: EditorState) {
@@ -93,7 +89,7 @@ function rangeCallbacks(editor: EditorState): RangeCallbacks {
   };
 }
 
-/** One reader for as long as the tab shows a waveform, across its paints. */
+/** Reads a part of the waveform, with one reader for as long as the tab shows a waveform, across its paints. */
 function readWaveform(editor: EditorState, view: TimeSpan, options: { bins: number; signal: AbortSignal }) {
   const { duration, abort, readSource } = editor;
   editor.waveform ??= createWaveformReader(readSource, { duration, signal: abort.signal });

@@ -107,10 +107,10 @@ test('what fails ends the preview and says why', async () => {
 });
 
 test('it ends with the editor', () => {
-  const life = new AbortController();
-  const { preview, log } = stage({ signal: life.signal });
+  const abort = new AbortController();
+  const { preview, log } = stage({ signal: abort.signal });
   preview.start([step(10, 12)]);
-  life.abort();
+  abort.abort();
   preview.start([step(10, 12)]);
   expect(preview.active).toBe(false);
   expect(log.at(-1)).toBe('stopped at 5');

@@ -3,28 +3,31 @@ import { messageOf } from '../../shared/text';
 import type { RangePreviewStep } from '../../timeline/range-list';
 
 export type PreviewReport =
-  /** `total`: clips that are played. */
+  /** How a preview stands: at the clip `index` of the `total` that are played, or failed. */
   { state: 'loading' | 'playing' | 'paused'; index: number; total: number } | { state: 'error'; message: string };
 
 export type PreviewEnd = 'stopped' | 'complete' | 'error';
 
 export interface RangePreviewOptions {
-  /** Before the video moves to the step. */
+  /** Is called before the video moves to a step. */
   onClip?(step: RangePreviewStep, steps: RangePreviewStep[]): void;
   onState?(report: PreviewReport): void;
-  /** Once for every start. The video is back where it was. */
+  /** Is called once for every start, when the video is back where it was. */
   onStop?(reason: PreviewEnd): void;
   signal?: AbortSignal;
-  /** The display's frames when absent. */
+  /** Asks for a call at the next frame; `requestAnimationFrame` when absent. */
   frame?(callback: () => void): number;
   cancelFrame?(handle: number): void;
-  /** Milliseconds: 10,000. */
+  /** Milliseconds that a seek may take; 10,000 when absent. */
   seekTimeout?: number;
 }
 
 export interface RangePreview {
   readonly active: boolean;
-  /** To be called in the tap that asked for it, else the platform plays no sound. Fails with a sentence for an empty list. */
+  /**
+   * Plays the steps. Call it in the tap that asked for it, else the platform plays no sound. Fails with a sentence for
+   * an empty list.
+   */
   start(steps: RangePreviewStep[]): void;
   stop(reason?: PreviewEnd): void;
   destroy(): void;
@@ -33,9 +36,9 @@ export interface RangePreview {
 interface Run {
   steps: RangePreviewStep[];
   step: RangePreviewStep;
-  /** Where the video goes back to. */
+  /** The second that the video goes back to after the preview. */
   from: number;
-  /** Present while the video moves to the step. */
+  /** The wait for the video to reach the step; absent once it is there. */
   loading?: AbortController;
 }
 
@@ -43,8 +46,8 @@ interface Run {
 export function createRangePreview(video: HTMLVideoElement, options: RangePreviewOptions = {}): RangePreview {
   const { onClip, onState, onStop, seekTimeout = 10_000 } = options;
   const { frame = callback => requestAnimationFrame(callback), cancelFrame = cancelAnimationFrame } = options;
-  const life = followAbort(options.signal);
-  /** A run that is no longer this one has nothing to say any more. */
+  const abort = followAbort(options.signal);
+  /** The preview under way. One that is no longer this one has nothing to say any more. */
   let run: Run | undefined;
   let nextFrame: number | undefined;
 
@@ -112,7 +115,7 @@ export function createRangePreview(video: HTMLVideoElement, options: RangePrevie
     onStop?.(reason);
   };
 
-  const on = (type: string, listener: () => void) => video.addEventListener(type, listener, { signal: life.signal });
+  const on = (type: string, listener: () => void) => video.addEventListener(type, listener, { signal: abort.signal });
   on('timeupdate', goOn);
   on('ended', goOn);
   on('play', () => {
@@ -129,7 +132,7 @@ export function createRangePreview(video: HTMLVideoElement, options: RangePrevie
   on('error', () => {
     if (run) fail(video.error);
   });
-  life.signal.addEventListener('abort', () => stop());
+  abort.signal.addEventListener('abort', () => stop());
 
   return {
     get active() {
@@ -137,18 +140,21 @@ export function createRangePreview(video: HTMLVideoElement, options: RangePrevie
     },
     start(steps) {
       const [first] = steps;
-      if (life.signal.aborted) return;
+      if (abort.signal.aborted) return;
       if (!first) throw new Error('미리 볼 구간이 없어요.');
       stop();
       run = { steps, step: first, from: video.currentTime };
       void load(run, first);
     },
     stop,
-    destroy: () => life.abort(),
+    destroy: () => abort.abort(),
   };
 }
 
-/** `signal` ends the wait; it has to be given in any case, because that is what cleans up. */
+/**
+ * Moves the video and waits for it. `signal` ends the wait, and has to abort in any case, because that is what cleans
+ * up.
+ */
 async function seek(video: HTMLVideoElement, time: number, timeout: number, signal: AbortSignal): Promise<void> {
   if (Math.abs(video.currentTime - time) <= 0.02) return;
   const arrival = new Promise<void>(resolve => {

@@ -14,22 +14,22 @@ import {
 } from './subtitle-rows';
 import './subtitle-dialog.css';
 
-/** Lines with their times, or the whole text in one piece. */
+/** How the dialog shows the lines: each with its times, or the whole text in one piece. */
 export type SubtitleView = 'dialogue' | 'full';
 
 export interface SubtitleEditorOptions {
   initialMode?: SubtitleView;
-  /** Without it no row can be played. */
+  /** Plays one row on the stage. Without it no row can be played. */
   onPlayRow?(row: { index: number; relStart: number; relEnd: number; text: string }): void;
   onStopRow?(): void;
   onApply(project: Project): void;
   onClose?(): void;
-  /** To the clipboard when absent. */
+  /** Copies a text; to the clipboard when absent. */
   copyText?(text: string): Promise<void>;
 }
 
 export interface SubtitleEditorDialog {
-  /** −1 when no row plays. */
+  /** Marks the row that plays; −1 for none. */
   setPlayingRow(index: number): void;
   close(): void;
 }
@@ -74,7 +74,7 @@ export function openSubtitleEditor(project: Project, options: SubtitleEditorOpti
     status.dataset.kind = kind;
   }
 
-  /** The rows as they are typed now. */
+  /** Takes the rows as they are typed now. Fails with the sentence of the first wrong one. */
   function collect(): void {
     if (view === 'full') return;
     rows = validateSubtitleRows(
@@ -131,7 +131,7 @@ export function openSubtitleEditor(project: Project, options: SubtitleEditorOpti
     onClose?.();
   }
 
-  /** Corrections that aren't applied go only with the second step back. */
+  /** Closes the dialog. Corrections that aren't applied go only with the second step back. */
   function leave(): void {
     const fields = dialog.querySelectorAll<HTMLInputElement | HTMLTextAreaElement>('input, textarea');
     const isTyped = [...fields].some(({ value, defaultValue }) => value !== defaultValue);
@@ -215,7 +215,7 @@ async function toClipboard(text: string): Promise<void> {
   await writeClipboardText(text, { maxLength: MAX_COPY_LENGTH });
 }
 
-/** Fields show thousandths of a second. */
+/** Whether the rows differ from those before. Times count to the thousandth, which is what the fields show. */
 function isCorrected(rows: readonly SubtitleRow[], before: readonly SubtitleRow[]): boolean {
   const [now, then] = [rows, before].map(list =>
     JSON.stringify(list.map(({ start, end, text, hidden }) => [start.toFixed(3), end.toFixed(3), text, hidden])),

@@ -11,12 +11,12 @@ export interface SubtitleRow extends TimeSpan {
   hidden?: true;
 }
 
-/** Times as typed. */
+/** A row whose times are still as they were typed. */
 export type SubtitleRowDraft = Pick<SubtitleRow, 'text' | 'hidden'> & Record<'start' | 'end', number | string>;
 
 /** A row that can't be taken as it is, with the sentence that says why. */
 export class SubtitleRowError extends Error {
-  /** From 0. */
+  /** The place of the wrong row, from 0. */
   readonly row: number;
   constructor(row: number, reason: string) {
     super(`${row + 1}번 ${reason}`);
@@ -35,7 +35,7 @@ const isRowText = (text: string): boolean => text !== '' && text.length <= MAX_R
 const hasSameTimes = (a: TimeSpan, b: TimeSpan): boolean =>
   Math.abs(a.start - b.start) <= TOLERANCE * 1.1 && Math.abs(a.end - b.end) <= TOLERANCE * 1.1;
 
-/** A cue that only touches the clip, or reaches into it by a rounding error, is none of its lines. */
+/** Whether a cue is a line of the clip. One that only touches it, or reaches into it by a rounding error, is none. */
 const isInside = (cue: SubtitleCue, clip: TimeSpan): boolean => overlapSeconds(cue, clip) > TOLERANCE;
 
 export function subtitleRows(project: Project): SubtitleRow[] {
@@ -51,8 +51,8 @@ export function subtitleRows(project: Project): SubtitleRow[] {
 }
 
 /**
- * Fails with the sentence of the first wrong row. Recognised lines can overlap: two of `before` that follow each other
- * and kept their times may go on to.
+ * The typed rows, checked. Fails with the sentence of the first wrong one. Recognised lines can overlap: two of
+ * `before` that follow each other and kept their times may go on overlapping.
  */
 export function validateSubtitleRows(
   rows: readonly SubtitleRowDraft[],
@@ -81,7 +81,7 @@ export function validateSubtitleRows(
   return checked;
 }
 
-/** False also for times that are no numbers. */
+/** Whether a row lies between `earliest` and the clip's end; false for times that are no numbers. */
 function fits({ start, end }: TimeSpan, earliest: number, clipLength: number): boolean {
   return start >= 0 && start >= earliest - TOLERANCE && end > start && end <= clipLength + TOLERANCE;
 }
@@ -119,7 +119,7 @@ export function applySubtitleRows<Clip extends Project>(project: Clip, rows: rea
   };
 }
 
-/** Words keep their times as long as there are as many of them. */
+/** The cue with a corrected text. Its words keep their times as long as there are as many of them. */
 function withText(cue: SubtitleCue, text: string): SubtitleCue {
   const { words, ...line } = cue;
   const corrected: SubtitleCue = {
@@ -145,7 +145,7 @@ function renewedWords(words: TranscriptWord[], text: string): TranscriptWord[] |
   });
 }
 
-/** "00:01:02,500". */
+/** Writes seconds as "00:01:02,500". */
 export function srtTime(seconds: number): string {
   const milliseconds = Math.max(0, Math.round(seconds * 1000));
   const digits = (value: number, length = 2) => String(Math.floor(value)).padStart(length, '0');
@@ -153,12 +153,12 @@ export function srtTime(seconds: number): string {
   return `${digits(hours)}:${digits(minutes)}:${digits(rest)},${digits(milliseconds % 1000, 3)}`;
 }
 
-/** "00:00:01.000 → 00:00:02.500". */
+/** Writes the times of a row as "00:00:01.000 → 00:00:02.500". */
 export function rowTimes({ start, end }: TimeSpan): string {
   return `${srtTime(start)} → ${srtTime(end)}`.replaceAll(',', '.');
 }
 
-/** `timed`: each line under its times. Hidden lines are spoken too. */
+/** The rows as one text; with `timed`, each line under its times. Hidden lines are spoken, so they are in it too. */
 export function rowsToDialogueText(rows: readonly SubtitleRow[], { timed = false } = {}): string {
   if (timed) return rows.map(row => `${rowTimes(row)}\n${row.text}`).join('\n\n');
   return rows.map(({ text }) => plainText(text)).join(' ');
@@ -172,7 +172,7 @@ export function rowsToSrt(rows: readonly SubtitleRow[]): string {
 
 const srtTimes = /^\s*(\d{2,}):([0-5]\d):([0-5]\d)[,.](\d{3})\s*-->\s*(\d{2,}):([0-5]\d):([0-5]\d)[,.](\d{3})\s*$/;
 
-/** Fails with the sentence of the first wrong block. */
+/** Reads the rows of an SRT text. Fails with the sentence of the first wrong block. */
 export function parseSrt(srt: string, clipLength: number): SubtitleRow[] {
   const text = plainText(srt.replace(/^\uFEFF/, ''));
   if (!text || text.length > MAX_SRT_LENGTH) throw new Error('시간과 대사가 있는 SRT를 입력해주세요.');

@@ -8,19 +8,22 @@ import { trimTime } from '../../timeline/trim-range';
 import type { CueLine } from '../../trimmer/audio-trimmer';
 import './transcript-trimmer.css';
 
-/** A line of the list. `cutOut`: it was part of the clip. */
+/** A line of the list. `cutOut` marks one that lies inside the range but is cut out. */
 export type TranscriptLine = SubtitleCue & { cutOut?: boolean };
 
-/** `index` is the place of a line in `cues`. Without its callback an action isn't offered. */
+/**
+ * What the list of lines shows and calls. `index` is the place of a line in `cues`; an action without its callback
+ * isn't offered.
+ */
 export interface TranscriptTrimmerOptions {
-  /** By start. */
+  /** The lines to show, sorted by start. */
   cues?: TranscriptLine[];
   range?: TimeSpan;
   cuts?: KeptSegment[];
   currentTime?: number;
   hideSubtitles?: boolean;
   recommendations?: Recommendation[];
-  /** The one that the range belongs to (−1). */
+  /** The place of the card that the range belongs to; −1, or absent, for none. */
   selectedRecommendationIndex?: number;
   onSeek(time: number): void;
   onBoundary(line: TranscriptLine, key: 'start' | 'end'): void;
@@ -36,13 +39,13 @@ export interface TranscriptTrimmerOptions {
 }
 
 export interface TranscriptTrimmer {
-  /** The `key` of the line that plays alone. */
+  /** Marks the line that plays alone, by its `key`; none without one. */
   setPlayingCueKey(key?: string): void;
   setCurrentTime(time?: number): void;
   destroy(): void;
 }
 
-/** Lines on a page: a long source has thousands. */
+/** How many lines a page shows: a long source has thousands. */
 const PAGE_SIZE = 80;
 
 type LineState = 'kept' | 'cut' | 'outside';
@@ -52,7 +55,7 @@ interface View {
   readonly options: TranscriptTrimmerOptions;
   readonly signal: AbortSignal;
   readonly lines: TranscriptLine[];
-  /** By line. */
+  /** How each line stands to the clip, in the order of `lines`. */
   readonly states: LineState[];
   filter: 'all' | 'selected';
   page: number;
@@ -65,14 +68,14 @@ interface View {
 
 /** The spoken lines of a source, to choose by them what stays of it. */
 export function mountTranscriptTrimmer(host: HTMLElement, options: TranscriptTrimmerOptions): TranscriptTrimmer {
-  const life = new AbortController();
+  const abort = new AbortController();
   const lines = options.cues ?? [];
   const states = lines.map(line => stateOf(line, options));
   const { currentTime: time } = options;
   const view: View = {
     host,
     options,
-    signal: life.signal,
+    signal: abort.signal,
     lines,
     states,
     filter: 'all',
@@ -84,7 +87,7 @@ export function mountTranscriptTrimmer(host: HTMLElement, options: TranscriptTri
   const current = lines.findIndex(line => isCurrent(line, time));
   view.open = current < 0 ? firstSelected(view) : current;
   showSelection(view);
-  host.addEventListener('click', event => press(view, event), { signal: life.signal });
+  host.addEventListener('click', event => press(view, event), { signal: abort.signal });
   return {
     setPlayingCueKey(key) {
       view.playing = key;
@@ -95,7 +98,7 @@ export function mountTranscriptTrimmer(host: HTMLElement, options: TranscriptTri
       markRows(view);
     },
     destroy() {
-      life.abort();
+      abort.abort();
       setMarkup(host, html``);
     },
   };
@@ -167,7 +170,7 @@ function showSelection(view: View): void {
   requestAnimationFrame(scroll);
 }
 
-/** What changes while the source plays. */
+/** Paints what changes in the rows while the source plays. */
 function markRows(view: View): void {
   for (const row of view.host.querySelectorAll<HTMLElement>('[data-line]')) {
     const index = Number(row.dataset.line);

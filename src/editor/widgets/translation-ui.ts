@@ -24,8 +24,8 @@ const quickLanguages: readonly { id: OutputLanguage; name: string; also?: Output
 ];
 
 /**
- * The language in which a project shows its texts. `attribute`: by which the host knows the button to the dialog. The
- * buttons with `data-quick-translate` are the host's too.
+ * The control for the language in which a project shows its texts. The host knows the button to the dialog by
+ * `attribute`, and serves the buttons with `data-quick-translate` too.
  */
 export function translationControl(project: Translatable, attribute = html`data-edit="translate-text"`): Markup {
   const { displayTranslation: stored } = project;
@@ -49,10 +49,10 @@ export interface TextTranslationOptions<Shown extends Translatable & { id: strin
   project: Shown;
   /** The project as it is now. A translation of texts that have changed meanwhile is refused. */
   getProject?(): Shown;
-  /** The creator has chosen a language. */
+  /** Is called when the creator has chosen a language. */
   onSelect?(language: OutputLanguage): unknown;
   onApply(translation: DisplayTranslation | undefined): unknown;
-  /** That of the device when absent. */
+  /** The translator; that of the device when absent. */
   translate?: Translate;
   signal?: AbortSignal;
 }
@@ -100,7 +100,7 @@ export function openTextTranslation<Shown extends Translatable & { id: string }>
     problem.textContent = messageOf(error, '제목·자막을 번역하지 못했어요. 다시 시도해주세요.');
   }
 
-  /** Whatever is under way or was found belongs to the past. */
+  /** Stops the translation under way and forgets the one that was found. */
   function reset(): void {
     run?.abort();
     run = undefined;
@@ -196,7 +196,9 @@ export function openTextTranslation<Shown extends Translatable & { id: string }>
     }
   }
 
-  /** Fails with the sentence of the first text that can't stand for its source, and leads to it. */
+  /**
+   * Checks the translated texts. Fails with the sentence of the first that can't stand for its source, and leads to it.
+   */
   function checkTexts({ translation, entries }: Result): void {
     if (!isTranslated(translation)) return;
     const { texts, target } = translation;

@@ -5,26 +5,26 @@ import { html, type Markup, partOf, setMarkup } from '../../shared/html';
 import './zoom-viewer.css';
 
 export interface EditorPreviewOptions {
-  /** Gets the viewer's dialog. */
+  /** The element that the viewer's dialog is put into. */
   editor: HTMLElement;
   /** The live frame and its controls. They move into the viewer and back. */
   frame: HTMLElement;
   playback?: HTMLElement;
   icon(name: string): Markup;
-  /** Width by height. */
+  /** The shape of the frame: its width divided by its height. */
   getRatio(): number;
   isPlaying?(): boolean;
   onPause?(): void;
   onResume?(): void;
   onToggle?(): void;
-  /** Opening and closing don't pause. */
+  /** Opening and closing the viewer don't pause the video. */
   preservePlayback?: boolean;
   title?: string;
-  /** Offers the full screen where there is one. */
+  /** The viewer offers the full screen where there is one. */
   fullscreen?: boolean;
-  /** All controls at the bottom; a tap brings them back. */
+  /** The viewer has all its controls at the bottom; when they have gone, a tap brings them back. */
   shorts?: boolean;
-  /** Cover the screen instead of fitting into it. */
+  /** Whether the frame covers the screen instead of fitting into it. */
   fillViewport?(): boolean;
   onClose?(): void;
 }
@@ -32,11 +32,11 @@ export interface EditorPreviewOptions {
 export interface EditorPreview {
   readonly isOpen: boolean;
   open(): HTMLDialogElement;
-  /** The whole frame again. */
+  /** Shows the whole frame again. */
   reset(): void;
-  /** For a frame that has changed its shape. */
+  /** Fits the frame anew after it has changed its shape. */
   refresh(): void;
-  /** Shows the controls. */
+  /** Brings the viewer's controls into sight. */
   sync(): void;
   close(): void;
 }
@@ -184,7 +184,7 @@ function openViewer(options: EditorPreviewOptions, onGone: () => void): Viewer {
   return { dialog, pane, reveal: chrome.reveal, close };
 }
 
-/** Answers how to bring the element back to its place. */
+/** Moves an element into `place`, and answers how to bring it back. */
 function moveInto(place: HTMLElement, element: HTMLElement): () => void {
   const marker = document.createComment('');
   element.before(marker);

@@ -1,0 +1,182 @@
+import { afterEach, expect, test, vi } from 'vitest';
+import { userEvent } from 'vitest/browser';
+import { wavFile } from '../../simulator/phone/voice';
+import type { Project } from '../model/project';
+import { editorRenderKey } from '../model/render-key';
+import { html, partOf } from '../shared/html';
+import type { Editable, EditorContext } from './core/context';
+import { openEditor } from './session';
+
+// The whole editor on real sources: what it stores when the creator only looks, and when they change one thing.
+
+/** A sound of 145 s that is loud in its middle and pauses every five seconds. */
+const longSource = new Blob(
+  [
+    wavFile(
+      Float32Array.from({ length: 145 * 16000 }, (_, index) => {
+        const time = index / 16000;
+        return time % 5 > 4 ? 0 : Math.sin(index / 6) * Math.sin((Math.PI * time) / 145);
+      }),
+    ),
+  ],
+  { type: 'audio/wav' },
+);
+const shortSource = await fetch('/assets/sample.mp4').then(reply => reply.blob());
+
+const transcript = Array.from({ length: 29 }, (_, index) => ({
+  start: 5 * index,
+  end: 5 * index + 4,
+  text: `${index + 1}번째 제품은 정말 추천해요.`,
+}));
+
+const picked: Project = {
+  id: 'p1',
+  kind: 'file',
+  title: '바다',
+  createdAt: 0,
+  updatedAt: 0,
+  start: 0,
+  end: 10,
+  caption: '',
+  style: 'layout-pop',
+  ratio: '9:16',
+  fit: 'cover',
+};
+
+/** Made by the batch maker, with its pauses taken out. */
+const doneClip: Editable = {
+  ...picked,
+  status: 'done',
+  start: 3.2004,
+  end: 14.8125,
+  cuts: [
+    { start: 3.2004, end: 7.4375 },
+    { start: 8.0625, end: 8.125 },
+    { start: 9.3125, end: 14.8125 },
+  ],
+  autoSilence: true,
+  headline: '그리고',
+  reinterpretationNote: '계획할 때 쓴 해설',
+  autoSubtitles: true,
+  subtitleCues: [{ start: 5, end: 7, text: '[음악] 두 번째 제품은 정말 추천해요.' }],
+};
+
+const batch = { exportOwner: { kind: 'batch-clip', batchId: 'b', clipId: 'p1' }, transcript } as const;
+const scene = { applyToScene: true, blob: longSource, transcript };
+
+const dialog = () => partOf<HTMLDialogElement>(document, '#editor');
+const press = (selector: string) => partOf(dialog(), selector).click();
+const pause = (milliseconds: number) => new Promise(resolve => setTimeout(resolve, milliseconds));
+
+let close: () => Promise<void>;
+
+/** Answers once the cards are there and the sound is read. The list fills with a copy of all that is saved. */
+async function visit(project: Editable, context: Partial<EditorContext> = {}): Promise<Editable[]> {
+  const saves: Editable[] = [];
+  const session = await openEditor(project, {
+    icon: () => html``,
+    toast: vi.fn(),
+    formatDuration: String,
+    saved: true,
+    blob: shortSource,
+    save: async saved => saves.push(structuredClone(saved)),
+    ...context,
+  });
+  if (!session) throw new Error('The editor did not open.');
+  close = session.close;
+  await expect.poll(() => dialog().querySelector('[data-edit="export"]:enabled')).toBeTruthy();
+  await expect.poll(() => dialog().textContent).not.toContain('파형을 읽는 중');
+  await pause(300);
+  return saves;
+}
+
+async function lookAround(): Promise<void> {
+  const video = partOf<HTMLVideoElement>(dialog(), 'video');
+  // A tap on the range only moves the playhead.
+  await userEvent.click(partOf(dialog(), '[data-trim-range]'), { force: true });
+  press('[data-rec-toggle-transcript]');
+  press('[data-seek-step="1"]');
+  press('[data-edit="play"]');
+  await expect.poll(() => video.played.length).toBeTruthy();
+  press('[data-trim="play"]');
+  for (const tab of ['caption', 'style', 'ratio', 'text', 'trim']) {
+    press(`[data-tab="${tab}"]`);
+    for (const fold of dialog().querySelectorAll('summary')) fold.click();
+  }
+  const hidden = vi.spyOn(document, 'hidden', 'get').mockReturnValue(true);
+  document.dispatchEvent(new Event('visibilitychange'));
+  hidden.mockRestore();
+  // Longer than the rest after which work is stored.
+  await pause(400);
+  expect(partOf(dialog(), '.editor-save').textContent).toBe('보관됨');
+}
+
+function type(tab: string, selector: string, text: string): void {
+  press(`[data-tab="${tab}"]`);
+  const field = partOf<HTMLInputElement>(dialog(), selector);
+  field.value = text;
+  field.dispatchEvent(new Event('input', { bubbles: true }));
+}
+
+afterEach(() => close());
+
+const { status: _, ...shapedProject } = doneClip;
+
+test.each<[what: string, project: Editable, context: Partial<EditorContext>]>([
+  ['a finished batch clip', doneClip, batch],
+  ['a batch clip that is the first ten seconds', { ...picked, status: 'waiting' }, { ...batch, recommendMode: true }],
+  ['a ranking scene', picked, scene],
+  ['a stored project', shapedProject, {}],
+  [
+    'a project with a collected range',
+    { ...picked, manualSelections: [{ ...picked, selectionId: 'a' }] },
+    { transcript },
+  ],
+])('looking at %s stores nothing', async (_, project, context) => {
+  const saves = await visit(project, context);
+  await lookAround();
+  await close();
+  expect(saves).toEqual([]);
+});
+
+test.each<[what: string, project: Editable, context: Partial<EditorContext>]>([
+  ['a batch clip', doneClip, batch],
+  ['a batch clip in a former template', { ...doneClip, style: 'impact', cuts: [{ start: 3.25, end: 14.75 }] }, batch],
+  ['a ranking scene', picked, scene],
+])('another title is all that changes of %s', async (_, project, context) => {
+  const saves = await visit(project, context);
+  await lookAround();
+  press('[data-rec-toggle-copy="0"]');
+  press('[data-rec-count="2"]');
+  type('ratio', '#edit-title', '산');
+  await close();
+  expect(saves.map(editorRenderKey)).toEqual([editorRenderKey({ ...project, title: '산' })]);
+});
+
+test('a scene that is applied as it came stays as it is; a card that the creator chooses becomes the scene', async () => {
+  const untouched = await visit(picked, scene);
+  press('.editor-bottom [data-edit="export"]');
+  await expect.poll(() => dialog().open).toBe(false);
+  expect(untouched).toEqual([]);
+
+  const saves = await visit(picked, scene);
+  press('[data-rec-preview="1"]');
+  await close();
+  const { start, end } = saves[0]?.recommendations?.[1] ?? {};
+  expect(saves).toMatchObject([{ start, end }]);
+  expect(start).toBeGreaterThan(10);
+});
+
+test.each([
+  ['short', shortSource, { start: 0, end: 10, poster: expect.stringContaining('data:image/jpeg') }],
+  ['long', longSource, { start: expect.toSatisfy(start => start > 0) }],
+])('a %s file that was just picked keeps what its first visit found', async (_, blob, found) => {
+  const first = await visit(picked, { blob });
+  await close();
+  expect(first).toMatchObject([{ ...found, headline: expect.any(String) }]);
+
+  const second = await visit(first[0] ?? picked, { blob });
+  await lookAround();
+  await close();
+  expect(second).toEqual([]);
+});
