@@ -20,7 +20,7 @@ export function keepVideo(video: SavedVideo): Promise<void> {
   });
 }
 
-/** Newest first. */
+/** One page of the videos that the browser keeps, newest first. */
 export function keptVideos({ offset, limit }: { offset: number; limit: number }): Promise<VideoPage> {
   return withVideos('readonly', async transaction => {
     const videos: SavedVideo[] = [];
@@ -38,7 +38,7 @@ export function dropVideo(id: string): Promise<void> {
   return withVideos('readwrite', transaction => transaction.objectStore('videos').delete(id));
 }
 
-/** The database is open for one transaction only, so that it never stands in the way of another tab. */
+/** Runs `work` in one transaction. The database is open only for that, so that it never blocks another tab. */
 async function withVideos<Mode extends 'readonly' | 'readwrite', Result>(
   mode: Mode,
   work: (transaction: IDBPTransaction<Exports, ['videos'], Mode>) => Promise<Result>,

@@ -1,4 +1,4 @@
-/** File systems of phones take no longer names. A Korean letter has three bytes. */
+/** The longest file name that phones take. A Korean letter has three bytes. */
 const MAX_NAME_BYTES = 255;
 
 /** A name without the characters that file systems forbid. */

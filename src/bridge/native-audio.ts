@@ -12,11 +12,14 @@ const SAMPLE_RATE = 16_000;
 /** Seconds of sound to ask for at once: more would burden the way between phone and page. */
 export const READ_SECONDS = 25;
 
-/** Small enough that a piece as text is no burden, large enough that a full source takes 1024 of them. */
+/** The size of the pieces in which a source goes to the phone: no burden as text, and at most 1024 to a source. */
 const PIECE_BYTES = 2 * 1024 ** 2;
 const STOPPED = '음성 분석을 중지했어요.';
 
-/** Times are seconds of the source. After `close`, or once its signal gives a stop, every call is an `AbortError`. */
+/**
+ * Reads the sound of a source that the phone holds. Times are seconds of the source. After `close`, or once its signal
+ * aborts, every call fails with an `AbortError`.
+ */
 export interface NativeAudioReader {
   /** The largest magnitude in each of `bins` (360) equal slices. */
   peaks(start: number, end: number, bins?: number): Promise<Float32Array<ArrayBuffer>>;
@@ -27,9 +30,9 @@ export interface NativeAudioReader {
 }
 
 export interface NativeAudioOptions {
-  /** Closes the reader, also after it has been opened. */
+  /** Aborting it closes the reader, also after that has been opened. */
   signal?: AbortSignal;
-  /** `fraction`: 0 to 1. */
+  /** Is told how much of the file has reached the phone, as a `fraction` from 0 to 1. */
   onProgress?(progress: { stage: 'decode'; fraction: number; message: string }): void;
 }
 
@@ -51,7 +54,7 @@ export async function openNativeAudio(
     return closing;
   };
   const check = () => throwIfAborted(job.signal, STOPPED);
-  /** A call that fails because the reader was closed meanwhile is a stop, whatever the phone says. */
+  /** Calls the phone. A call that ends after the reader was closed is a stop, whatever the phone says. */
   const ask = async <Answer>(call: () => Promise<Answer>): Promise<Answer> => {
     check();
     try {

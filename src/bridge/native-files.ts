@@ -37,7 +37,7 @@ async function writeCacheFile(file: Blob, name: string): Promise<string> {
 const mimeOf = (file: Blob, fallback: string) => file.type.split(';')[0]?.trim() || fallback;
 
 export interface SaveOptions {
-  /** Asked again with the same id, also after a restart, the phone answers the earlier save and writes no second file. */
+  /** Identifies the save: asked again with the same id, also after a restart, the phone writes no second file. */
   requestId?: string;
   /** Keeps the name as given, without a time stamp in front. */
   titleOnly?: boolean;
@@ -68,7 +68,7 @@ export async function saveNativeFileToFolder(file: Blob, name: string): Promise<
   return !cancelled;
 }
 
-/** The same for a video that the library already holds. */
+/** Copies a video of the library into a folder that the user picks. False when the user closed the picker. */
 export async function saveNativeVideoIdToFolder(id: string, name: string): Promise<boolean> {
   const { cancelled } = await library.saveToFolder({ id: String(id), name, mime: 'video/mp4' });
   return !cancelled;
@@ -103,7 +103,7 @@ export function listNativeVideos(page: { offset: number; limit: number }) {
   return library.listVideos(page);
 }
 
-/** An address that the page can play and fetch. */
+/** The address at which the page can play and fetch a video of the phone's library. */
 export function nativeVideoSource({ uri }: SavedVideo): string {
   if (!uri) throw new Error('영상 파일을 읽지 못했어요.');
   return Capacitor.convertFileSrc(uri);

@@ -26,7 +26,7 @@ export interface SharedVideo {
   videoUrl: string;
   videoName: string;
   videoMime: string;
-  /** Bytes; 0 when unknown. */
+  /** The size of the file in bytes; 0 when unknown. */
   videoSize: number;
 }
 
@@ -68,7 +68,10 @@ export async function writeClipboardText(text: string, { maxLength = Number.POSI
   return Clipboard.write({ string: text });
 }
 
-/** A browser gives its reasons in English, and no clipboard at all to a page that came without encryption. */
+/**
+ * Uses the browser's clipboard and fails with a sentence of ours: a browser gives its reasons in English, and no
+ * clipboard at all to a page that came without encryption.
+ */
 async function browserClipboard<Result>(use: (clipboard: Clipboard) => Promise<Result>): Promise<Result> {
   try {
     return await use(navigator.clipboard);
@@ -88,9 +91,9 @@ export interface NativeHttpRequest {
   url: string;
   method: string;
   headers: Record<string, string>;
-  /** Sent as JSON. */
+  /** The body of the request, sent as JSON. */
   data?: unknown;
-  /** Milliseconds. */
+  /** Milliseconds to wait for the connection. */
   connectTimeout: number;
   readTimeout: number;
   responseType: 'json';
@@ -132,7 +135,7 @@ export const supertonicTtsBridge: SupertonicTtsPlugin & { supported(): boolean }
   addListener: (event, handler) => studioSpeech.addListener(event, handler),
 };
 
-/** Signing in through the phone's own account picker. */
+/** Signs in through the phone's own account picker. */
 export const accountBridge: AccountSignInPlugin = {
   signIn: (options = {}) => account.signIn(options),
   status: () => account.status(),

@@ -79,6 +79,8 @@ test.for([
 
 test('a stop while the file is fetched is a stop, not a broken file', async () => {
   const stop = new AbortController();
+  // The simulated download would use `fetch` too.
+  phone.script('YouTubeOriginal', 'start', () => ({}));
   answer({});
   vi.spyOn(window, 'fetch').mockImplementation(async () => {
     stop.abort();

@@ -1,6 +1,7 @@
 import { Capacitor } from '@capacitor/core';
 import type { TimeSpan } from '../model/ranges';
-import { pause, throwIfAborted, untilAborted } from '../shared/abort';
+import { isVideoId } from '../model/video-site';
+import { pause, raceAbort, throwIfAborted } from '../shared/abort';
 import { MAX_SOURCE_BYTES } from './media-limits';
 import {
   isNative,
@@ -13,7 +14,6 @@ import {
   type VideoMetadata,
   type YouTubeOriginalPlugin,
 } from './plugins';
-import { isVideoId } from './sites';
 
 const originals = registerNativePlugin<YouTubeOriginalPlugin>(pluginNames.originals);
 
@@ -25,11 +25,11 @@ const CAPTIONS_STOPPED = '자막 가져오기를 취소했어요.';
 export interface ImportedOriginal {
   videoId: string;
   title: string;
-  /** Pixels; 0 when unknown. */
+  /** The width of the picture in pixels; 0 when unknown. */
   width: number;
   height: number;
   blob: Blob;
-  /** The seconds of the original that the file covers; absent when it is all of it. */
+  /** The second of the original at which the file begins; absent when the file holds all of it. */
   rangeStart?: number;
   rangeEnd?: number;
 }
@@ -38,7 +38,7 @@ export interface ImportOptions {
   signal?: AbortSignal;
   /** Hears every status of the download. */
   onProgress?: (status: OriginalStatus) => void;
-  /** Seconds. Only a range that has a length is asked for. */
+  /** The second at which the wanted range begins. Without a later `endSec` the whole video is fetched. */
   startSec?: number;
   endSec?: number;
 }
@@ -139,7 +139,7 @@ export async function readYouTubeTranscript(
   const cancel = () => void originals.cancelCaptions(job).catch(() => undefined);
   signal?.addEventListener('abort', cancel, { once: true });
   try {
-    const reply = await untilAborted(originals.captions({ ...job, videoId, language }), signal, CAPTIONS_STOPPED);
+    const reply = await raceAbort(signal, originals.captions({ ...job, videoId, language }), CAPTIONS_STOPPED);
     throwIfAborted(signal, CAPTIONS_STOPPED);
     if (reply?.videoId !== videoId || reply.language !== language || !Array.isArray(reply.segments)) {
       throw new Error('선택 영상의 자막을 확인하지 못했어요.');

@@ -18,11 +18,11 @@ import { isNative } from './plugins';
 
 export { nativeVideoThumbnail as savedVideoThumbnail } from './native-files';
 
-/** A browser has surely begun to read the file by then. */
+/** How long a download's object address is kept: a browser has surely begun to read the file by then. */
 const DOWNLOAD_MS = 10_000;
 
 export interface SavedOutput {
-  /** For the user. */
+  /** The sentence that tells the user where the file went. */
   message: string;
   /** The file is in the library and can be found there by `media`. */
   persisted: boolean;
@@ -78,7 +78,7 @@ export async function saveOutputToFolder(file: Blob, name: string): Promise<stri
   return '영상을 기기 다운로드 폴더로 저장했어요.';
 }
 
-/** The same for a video of the library. */
+/** Saves a video of the library into a folder that the user picks. Answers as `saveOutputToFolder` does. */
 export async function saveSavedVideoToFolder(video: SavedVideo | undefined): Promise<string> {
   if (!video) throw new Error('저장할 영상을 확인해주세요.');
   if (isNative()) return folderMessage(await saveNativeVideoIdToFolder(video.id, folderFileName(video.name)));

@@ -1,6 +1,6 @@
 import { Capacitor, registerPlugin } from '@capacitor/core';
+import type { AccountUser, UploadCopyBridge } from '../model/account';
 import type { SavedVideo } from '../model/export-media';
-import type { UploadCopyRequest } from '../model/planning';
 import type { DubbingCue, DubbingCut } from '../model/sound';
 import type { TimedText } from '../model/translation';
 
@@ -21,21 +21,21 @@ export type JobId = { requestId: string };
 
 export interface AudioChunksPlugin {
   create: Call<{ requestId: string; size: number }>;
-  /** `data`: base64 of the piece that begins at `offset`. */
+  /** Takes the piece of the file that begins at byte `offset`; `data` is its base64. */
   append: Call<{ requestId: string; offset: number; data: string }>;
-  /** `peaks`: base64 of 32-bit little-endian reals, one per slice. */
+  /** Answers the peak of each of `bins` slices, as base64 of 32-bit little-endian reals. */
   peaks: Call<{ requestId: string; start: number; end: number; bins: number }, { peaks: string }>;
-  /** `pcm`: base64 of signed 16-bit little-endian mono samples. */
+  /** Answers the sound of a range; `pcm` is base64 of signed 16-bit little-endian mono samples. */
   read: Call<{ requestId: string; start: number; end: number }, { sampleRate: number; pcm: string }>;
   close: Call<JobId>;
 }
 
 export interface OriginalStatus {
-  /** Ends on "done", "error" or "cancelled"; every other state means that the work goes on. */
+  /** The download ends on "done", "error" or "cancelled"; every other state means that it goes on. */
   state: string;
   videoId: string;
   message?: string;
-  /** 0 to 100. */
+  /** How far the download is, 0 to 100. */
   progress?: number;
   uri?: string;
   title?: string;
@@ -56,7 +56,7 @@ export interface VideoMetadata {
   tags: string[];
   license: string;
   views: number;
-  /** Seconds. */
+  /** The length of the video in seconds. */
   duration: number;
 }
 
@@ -121,7 +121,7 @@ export interface ModelInfo {
   downloading?: boolean;
   installedBytes?: number;
   totalRamBytes?: number;
-  /** On such a phone the model leaves the memory after every answer. */
+  /** The phone has so little memory that the model leaves it after every answer. */
   lowRamDevice?: boolean;
 }
 
@@ -144,7 +144,7 @@ export interface OnDeviceLlmPlugin {
   unload: Call;
   addListener: Listen<{
     downloadProgress: { downloadedBytes: number; totalBytes: number };
-    /** `phase` is "loading" while the model is read into memory. */
+    /** Tells how far an answer is; `phase` is "loading" while the model is read into memory. */
     generateProgress: { requestId: string; phase?: string; elapsedMs?: number; tokens?: number };
   }>;
 }
@@ -160,7 +160,7 @@ export interface SpeechReply {
   /** Seconds of sound. */
   duration: number;
   cues: DubbingCue[];
-  /** A WAV file. */
+  /** The voice as a WAV file in base64. */
   audioBase64: string;
 }
 
@@ -176,10 +176,12 @@ export interface SupertonicTtsPlugin extends OnDeviceTtsPlugin {
 }
 
 export interface DeviceVideoLibraryPlugin {
-  /** Asked again with a request id that it has saved, it answers the earlier `uri` and writes no second file. */
+  /**
+   * Saves a file into the library. Given a request id again, it answers the earlier `uri` and writes no second file.
+   */
   save: Call<{ path: string; name: string; mime: string; requestId?: string; titleOnly?: boolean }, { uri: string }>;
   saveToFolder: Call<{ path?: string; id?: string; name: string; mime: string }, { cancelled?: boolean }>;
-  /** Newest first. */
+  /** Answers one page of the library, newest first. */
   listVideos: Call<{ offset: number; limit: number }, { videos: SavedVideo[]; hasMore: boolean; nextOffset: number }>;
   videoThumbnail: Call<{ id: string }, { thumbnail: string }>;
   deleteVideo: Call<{ id: string }>;
@@ -189,7 +191,7 @@ export interface DeviceVideoLibraryPlugin {
 export interface SharedContent {
   text?: string;
   subject?: string;
-  /** An address that the page can fetch. */
+  /** The address from which the page can fetch the shared video. */
   videoUrl?: string;
   videoName?: string;
   videoMime?: string;
@@ -204,21 +206,18 @@ export interface AppIntakePlugin {
   addListener: Listen<{ received: unknown }>;
 }
 
-export interface AccountUser {
-  id: string;
-  name: string;
-  email: string;
-}
-
 export interface AccountReply {
-  /** Nothing when signed out. */
+  /** The user who is signed in; absent or null when nobody is. */
   user?: AccountUser | null;
   authProvider?: string;
   checkedAt?: number;
   identityCheckedAt?: number;
 }
 
-/** Failures carry "CANCELLED", "GOOGLE_CONFIG", "LOGIN_TIMEOUT", "LOGIN_EXPIRED", "GOOGLE_TOKEN_INVALID", "AUTH_EXPIRED" or "ACCOUNT_MISMATCH". */
+/**
+ * Signs the user in and out. Its failures carry the code "CANCELLED", "GOOGLE_CONFIG", "LOGIN_TIMEOUT",
+ * "LOGIN_EXPIRED", "GOOGLE_TOKEN_INVALID", "AUTH_EXPIRED" or "ACCOUNT_MISMATCH".
+ */
 export interface AccountSignInPlugin {
   signIn(options?: Record<string, unknown>): Promise<AccountReply>;
   status: Call<void, AccountReply>;
@@ -227,11 +226,7 @@ export interface AccountSignInPlugin {
 }
 
 /** Writing of upload titles and descriptions for the signed-in account, as a queued job. */
-export interface AccountAuthPlugin {
-  uploadCopy: Call<{ input: UploadCopyRequest }, Record<string, unknown>>;
-  uploadCopyStatus: Call<JobId, Record<string, unknown>>;
-  cancelUploadCopy: Call<JobId>;
-}
+export type AccountAuthPlugin = UploadCopyBridge;
 
 /** The names under which the native side registers the plugins that this app brings along. */
 export const pluginNames = {
@@ -262,7 +257,10 @@ export function registerNativePlugin<Plugin extends object>(name: string): Plugi
   return plugin as Plugin;
 }
 
-/** A plugin answers to every name. With a `then` among them, an async function that returned one would never end. */
+/**
+ * The plugin without a `then`. A plugin answers to every name, so an async function that returned one would wait for
+ * ever.
+ */
 function withoutThen<Plugin extends object>(plugin: Plugin): Plugin {
   return new Proxy(plugin, { get: (target, name) => (name === 'then' ? undefined : Reflect.get(target, name)) });
 }

@@ -1,4 +1,6 @@
+import { isChannelId, isVideoId } from '../model/video-site';
 import { type AppIntakePlugin, isNative, pluginNames, registerNativePlugin, type SocialPublishPlugin } from './plugins';
+import { channelLink, SITE_ORIGIN, watchLink } from './video-links';
 
 // Pages outside the studio: the video site, and the creator's channels.
 
@@ -7,9 +9,8 @@ const social = registerNativePlugin<SocialPublishPlugin>(pluginNames.social);
 
 /** Where the studio's outward links lead. */
 export const siteAddresses = {
-  home: 'https://www.youtube.com',
+  home: SITE_ORIGIN,
   studio: 'https://studio.youtube.com/',
-  thumbnails: 'https://i.ytimg.com/vi',
   charts: 'https://charts.youtube.com/charts',
   dataExport: 'https://takeout.google.com/',
   apiQuota: 'https://console.cloud.google.com/apis/api/youtube.googleapis.com/quotas',
@@ -21,9 +22,6 @@ export const siteAddresses = {
 
 const countries = ['KR', 'US', 'JP'];
 
-export const isVideoId = (value: unknown): value is string => typeof value === 'string' && /^[\w-]{11}$/.test(value);
-const isChannelId = (value: string) => /^UC[\w-]{22}$/.test(value);
-
 const { home, charts } = siteAddresses;
 const query = (values: Record<string, string>) => new URLSearchParams(values);
 
@@ -34,10 +32,10 @@ const sections = new Map<string, (country: string, text: string) => string | fal
   ['movies', country => `${charts}/TrendingTrailers/${country}`],
   ['gaming', country => `${home}/gaming?${query({ gl: country, hl: 'ko' })}`],
   ['search', (country, text) => `${home}/results?${query({ search_query: text, gl: country })}`],
-  ['channel', (_, text) => isChannelId(text) && `${home}/channel/${text}`],
+  ['channel', (_, text) => isChannelId(text) && channelLink(text)],
   ['watch-later', () => `${home}/playlist?${query({ list: 'WL' })}`],
   ['takeout', () => siteAddresses.dataExport],
-  ['video', (_, text) => isVideoId(text) && `${home}/watch?${query({ v: text })}`],
+  ['video', (_, text) => isVideoId(text) && watchLink(text)],
   ['api-quota', () => siteAddresses.apiQuota],
   ['api-help', () => siteAddresses.apiHelp],
   ['info', () => siteAddresses.info],
@@ -53,7 +51,7 @@ export async function openYouTube(section = 'home', country = 'KR', text = ''): 
 }
 
 export interface OpenedChannel {
-  /** "app" when the platform's own app opened, "browser" for a window. */
+  /** What was opened: "app" for the platform's own app, "browser" for a window. */
   opened: string;
   url?: string;
 }
@@ -72,7 +70,7 @@ export async function openSocialChannel(platform: string, address = ''): Promise
   return { opened: 'browser', url };
 }
 
-/** The opened page learns neither who opened it nor from where. */
+/** Opens a page that learns neither who opened it nor from where. */
 function openWindow(address: string): void {
   window.open(address, '_blank', 'noopener,noreferrer');
 }

@@ -9,7 +9,7 @@ export function releaseVideoDecoders(players: Iterable<HTMLVideoElement>): void 
   }
 }
 
-/** Answers how to give the players their videos back, paused where they were. */
+/** Takes the players' videos away to free their decoders. Answers how to give them back, paused where they were. */
 export function suspendVideoPreviews(players: Iterable<HTMLVideoElement>): () => void {
   const suspended = Array.from(players, player => ({
     player,
@@ -35,7 +35,7 @@ function goBackTo(player: HTMLVideoElement, source: string, time: number): void 
   player.pause();
 }
 
-/** Only one of them plays at a time, and only that one holds a decoder. */
+/** Lets only one of the players play at a time, and only that one hold a decoder. */
 export function bindBatchResultVideos(players: Iterable<HTMLVideoElement>): void {
   const all = [...players];
   for (const player of all) {
@@ -58,7 +58,7 @@ export function bindBatchResultVideos(players: Iterable<HTMLVideoElement>): void
   }
 }
 
-/** The player stays playable: it loads its video again when it is started. */
+/** Frees the decoder of a player, which loads its video again when it is started. */
 function unload(player: HTMLVideoElement): void {
   const source = player.getAttribute('src');
   if (!source) return;

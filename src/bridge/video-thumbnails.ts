@@ -1,4 +1,4 @@
-/** Each picture costs a decoder. */
+/** How many pictures are loaded at a time: each costs a decoder. */
 const AT_ONCE = 2;
 
 /**
@@ -27,7 +27,7 @@ export function mountVideoThumbnails(
     }
   }
 
-  /** A card without a picture keeps its icon. */
+  /** Shows the picture of an image's video. Without one, the card keeps its icon. */
   async function load(image: HTMLImageElement): Promise<void> {
     try {
       const { thumbnail } = await loader(image.dataset.localThumbnail ?? '');
@@ -62,5 +62,5 @@ export function mountVideoThumbnails(
   };
 }
 
-/** An image that is still hidden is nowhere on the screen. What holds it is. */
+/** The element whose place on the screen stands for the image's: an image that is still hidden has none. */
 const placeOf = (image: HTMLImageElement): Element => image.parentElement ?? image;

@@ -9,7 +9,7 @@ import './video-viewer.css';
 
 export interface ViewerAction {
   label: string;
-  /** The viewer waits for it. Closing its dialog closes the viewer. */
+  /** Does the action, and the viewer waits for it. Closing the dialog that it gets closes the viewer. */
   run(viewer: HTMLDialogElement): unknown;
 }
 
@@ -19,13 +19,13 @@ export interface VideoViewerOptions {
   title?: string;
   icon(name: string): Markup;
   toast?(message: string): void;
-  /** Seconds. */
+  /** The second at which playing begins. */
   startTime?: number;
-  /** 1 to 3. */
+  /** The zoom factor with which the viewer opens, 1 to 3. */
   initialZoom?: number;
-  /** Cover the screen instead of fitting into it. */
+  /** The picture covers the screen at first, instead of fitting into it. */
   initialFill?: boolean;
-  /** The first one that edits or trims, by its label, also gets the main button. */
+  /** Buttons under the video. The first whose label speaks of editing or trimming also gets the main button. */
   actions?: ViewerAction[];
 }
 
@@ -75,7 +75,7 @@ function viewerMarkup({ title = '완성 영상', icon, actions = [] }: VideoView
     <p class="viewer-status" data-viewer="status" role="status"></p>`;
 }
 
-/** Keeps the whole picture, or a part of it, in the middle of the stage. Nobody but the eye sees it enlarged. */
+/** Sizes the picture by its zoom and keeps it in the middle of the stage. Only the view is enlarged, not the video. */
 function placePicture(
   stage: HTMLElement,
   video: HTMLVideoElement,
@@ -105,7 +105,7 @@ function placePicture(
   return { layOut, show, zoomBy: (step: number) => show(zoom + step), toggleFill: () => show(1, !fill) };
 }
 
-/** A finished short, large. Plays at once, where the platform lets it. Neither the file nor its project changes. */
+/** Shows a finished short, large, and plays it at once where the platform lets it. Neither file nor project changes. */
 export function openVideoViewer(options: VideoViewerOptions): HTMLDialogElement {
   const { source, toast = () => undefined, startTime = 0, actions = [] } = options;
   const dialog = document.createElement('dialog');

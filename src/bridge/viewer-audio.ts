@@ -1,23 +1,23 @@
 export interface ViewerVolume {
   muted: boolean;
-  /** 0 to 100. */
+  /** The volume, 0 to 100. */
   level: number;
 }
 
 export interface ViewerAudio {
   state(): ViewerVolume;
-  /** 0 to 100, as a number or as a slider's text. */
+  /** Sets the volume: 0 to 100, as a number or as a slider's text. */
   setLevel(value: number | string): void;
   toggle(): void;
   dispose(): void;
 }
 
-/** The loudness of a player, from full volume on. The file and the volume of the device stay as they are. */
+/** Controls the loudness of a player, beginning at full volume. The file and the device's volume stay as they are. */
 export function createViewerAudio(
   player: HTMLMediaElement,
   onChange: (volume: ViewerVolume) => void = () => {},
 ): ViewerAudio {
-  /** Where the sound comes back to. */
+  /** The volume that comes back when the sound is switched on again. */
   let lastVolume = 1;
   const listening = new AbortController();
   const isSilent = () => player.muted || player.volume === 0;

@@ -9,8 +9,8 @@ const HIDDEN = 'viewer-controls-hidden';
 /** Pixels that a finger moves without meaning to. */
 const STILL = 8;
 
-/** A touch or click that neither moves nor is joined by a second finger. */
-function hearTaps(stage: HTMLElement, onTap: () => void, signal: AbortSignal): void {
+/** Calls `onTap` for a touch or click that neither moves nor is joined by a second finger. */
+function listenToTaps(stage: HTMLElement, onTap: () => void, signal: AbortSignal): void {
   let tap: PointerEvent | undefined;
   const forget = () => {
     tap = undefined;
@@ -41,7 +41,10 @@ function hearTaps(stage: HTMLElement, onTap: () => void, signal: AbortSignal): v
   stage.addEventListener('pointercancel', forget, { signal });
 }
 
-/** A tap on the stage brings hidden controls back, else calls `onToggle`. The dialog's class `viewer-controls-hidden` hides them. */
+/**
+ * Makes a tap on the stage bring hidden controls back, or else call `onToggle`. The dialog's class
+ * `viewer-controls-hidden` hides them.
+ */
 export function attachViewerChrome({
   dialog,
   stage,
@@ -71,7 +74,7 @@ export function attachViewerChrome({
     },
     { signal },
   );
-  hearTaps(
+  listenToTaps(
     stage,
     () => {
       if (!wasHidden) onToggle();
@@ -105,7 +108,7 @@ export function attachViewerChrome({
   return { reveal, dispose: () => listening.abort() };
 }
 
-/** Fails where the platform refuses. */
+/** Enters or leaves full screen; fails where the platform refuses. */
 export async function toggleFullscreen(dialog: HTMLDialogElement): Promise<void> {
   if (document.fullscreenElement === dialog) await document.exitFullscreen();
   else await dialog.requestFullscreen();

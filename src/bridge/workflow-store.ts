@@ -6,7 +6,7 @@ interface Outputs extends DBSchema {
   outputs: { key: string; value: WorkflowOutput };
 }
 
-/** Besides its own id, the newest output stands under this key. */
+/** The key under which the newest output stands, besides its own id. */
 const LATEST = 'latest';
 
 const openOutputs = onDeviceDatabase<Outputs>('kovimbra-workflow', 1, database => {

@@ -193,19 +193,21 @@ addStoredTemplates();
 /** Names that older projects have for their template. */
 const formerIds: Record<string, string | undefined> = { impact: 'kinetic', comment: 'fieldnote', minimal: 'frame' };
 
-/** An unknown style gives the first template. */
+/** The template of a project's `style`; an unknown style gives the first template. */
 export function captionPreset(style: string | undefined): CaptionPreset {
   const id = formerIds[style ?? ''] ?? style;
   return catalogue.find(preset => preset.id === id) ?? kinetic;
 }
 
-/** As pickers list and number them: all others before those of kind "graphic". */
+/** The templates as pickers list and number them: those of kind "graphic" last. */
 export function orderedTemplates(): CaptionPreset[] {
   const isGraphic = ({ layout }: CaptionPreset) => !layout || layout.kind === 'graphic';
   return [...catalogue.filter(preset => !isGraphic(preset)), ...catalogue.filter(isGraphic)];
 }
 
-/** Stored before it is answered. Fails with a sentence for the form, or with the store's own error. */
+/**
+ * Makes a template of the creator's own and stores it. Fails with a sentence for the form, or with the store's error.
+ */
 export function createCustomTemplate(values: {
   name: string;
   background: string;

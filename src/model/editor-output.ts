@@ -8,26 +8,27 @@ export type OutputOwner =
 /** A finished export of the editor. It stays with the project from which it was made, whatever happens to that one later. */
 export interface EditorOutput {
   id: string;
-  /** A save that is tried again with the same id writes no second file. */
+  /** Identifies the save: one that is tried again with the same id writes no second file. */
   exportRequestId: string;
   owner: OutputOwner;
   /** The owner as the text by which outputs are found. */
   ownerKey: string;
   /** The project as it was rendered. */
   snapshot: Project;
-  /** A project with another key would render differently. */
+  /** The `editorRenderKey` of the snapshot: a project with another key would render differently. */
   renderKey: string;
   blob: Blob;
   name: string;
-  /** Seconds that were recorded. */
+  /** The length of the recording in seconds. */
   duration: number;
   /** The recording stopped before the whole short had played. */
   cutShort?: true;
   createdAt: number;
   /** The file is on the device. */
   saved: boolean;
-  /** The receipt of the save, and its message for the creator. */
+  /** The identity under which the saved file is found again. */
   media?: ExportMediaRef;
+  /** What the creator was told about the save. */
   savedMessage?: string;
   /** The owner's own records know of the save. */
   linked?: boolean;

@@ -1,4 +1,4 @@
-/** Under this identity a saved file is found again. The name says nothing: two files may share one. */
+/** The identity under which a saved file is found again. The name says nothing: two files may share one. */
 export interface ExportMediaRef {
   kind: 'export';
   id: string;
@@ -8,18 +8,18 @@ export interface ExportMediaRef {
 /** A finished video of the library. */
 export interface SavedVideo {
   id: string;
-  /** May begin with a 13-digit time stamp and a hyphen, which no screen shows. */
+  /** The file name. It may begin with a 13-digit time stamp and a hyphen, which no screen shows. */
   name: string;
-  /** Bytes. */
+  /** The size of the file in bytes. */
   size: number;
   createdAt: number;
   /** The file, in a browser. */
   blob?: Blob;
   /** Address of the file, on the phone. */
   uri?: string;
-  /** Seconds. */
+  /** The length of the video in seconds. */
   duration?: number;
-  /** An image address. */
+  /** The address of a picture of the video. */
   thumbnail?: string;
 }
 

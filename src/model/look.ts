@@ -7,7 +7,7 @@ export function validColor(value: unknown): value is string {
 /** The app's own font, as canvases name it. */
 export const APP_FONT = 'Pretendard,sans-serif';
 
-/** Of the emphasised words in a caption, until the creator chooses another. */
+/** The colour of emphasised words in a caption, until the creator chooses another. */
 export const EMPHASIS_COLOR = '#ff785e';
 
 export type TextFontId = 'gothic' | 'serif' | 'hand';
@@ -25,7 +25,7 @@ export interface TextBoxes {
   captionHeight: number;
   headlineBackground: string;
   headlineColor: string;
-  /** Last row of the heading in the white design. */
+  /** The colour of the heading's last row in the white design. */
   headlineAccentColor: string;
   captionBackground: string;
   captionColor: string;
@@ -33,16 +33,16 @@ export interface TextBoxes {
 
 /** How the creator wants heading and caption, with every default filled in. An absent colour or weight is the template's. */
 export interface TextSettings {
-  /** Shift in percent of the frame's width. */
+  /** The heading's sideways shift, in percent of the frame's width. */
   headlineX: number;
-  /** Top edge in percent of the frame's height. */
+  /** The heading's top edge, in percent of the frame's height. */
   headlineY: number;
   headlineScale: number;
   headlineFont: TextFontId;
   headlineColor?: string;
-  /** Shift in percent of the frame's width. */
+  /** The caption's sideways shift, in percent of the frame's width. */
   captionX: number;
-  /** Top edge in percent of the frame's height. */
+  /** The caption's top edge, in percent of the frame's height. */
   captionY: number;
   captionScale: number;
   captionFont: TextFontId;
@@ -50,16 +50,16 @@ export interface TextSettings {
   captionBgStyle?: CaptionBgStyle;
   captionBgColor?: string;
   captionWeight?: 600 | 700 | 800 | 900;
-  /** Absent and "auto" both mean automatic placement. */
+  /** Where the caption stands vertically; absent and "auto" both mean automatic placement. */
   captionVAlign?: 'auto' | 'top' | 'center';
-  /** Present once the creator has adjusted a box; the boxes then replace the four positions. */
+  /** The text boxes, once the creator has adjusted one; they then replace the four positions. */
   boxes?: TextBoxes;
 }
 
 /** The text style as projects and channels store it: only what was chosen needs to be there. */
 export type TextStyle = Partial<TextSettings>;
 
-/** "graphic" shows the caption on a card, "comment" in a speech bubble, the others as plain lines. */
+/** How a template shows the caption: "graphic" on a card, "comment" in a speech bubble, the others as plain lines. */
 export type TemplateKind = 'graphic' | 'comment' | 'pop' | 'highlight' | 'plain' | 'paper';
 
 export type TemplateDesign = 'graphic' | 'white' | 'spark' | 'zoom' | 'reaction' | 'night' | 'sun' | 'air' | 'paper';
@@ -68,9 +68,9 @@ export interface CaptionCardStyle {
   background: string;
   foreground: string;
   label: string;
-  /** A colour or "transparent". */
+  /** The colour of the card's border, or "transparent". */
   border: string;
-  /** A colour or "transparent". */
+  /** The colour of the card's stripe, or "transparent". */
   stripe: string;
   weight: number;
 }
@@ -83,7 +83,7 @@ export interface TemplateTypography {
 
 export interface TemplateLayout {
   kind: TemplateKind;
-  /** Absent in the creator's own templates, which take the "legacy" geometry. */
+  /** Names the template's geometry. The creator's own templates have none and take the "legacy" one. */
   design?: TemplateDesign;
   background: string;
   foreground: string;
@@ -92,7 +92,7 @@ export interface TemplateLayout {
   emphasisColor?: string;
   /** Heading and caption stand in boxes. */
   textBoxes?: true;
-  /** Has its own geometry, typography and, for kind "graphic", card. */
+  /** The template has its own geometry, typography and, for kind "graphic", card. */
   redesigned?: true;
   typography?: TemplateTypography;
   captionCard?: CaptionCardStyle;
@@ -108,7 +108,10 @@ export interface CaptionPreset {
   headline: string;
   kicker?: string;
   detail?: string;
-  /** Every template of the catalogue has one. Without it the picture fills the frame, with the caption on a card over it. */
+  /**
+   * The template's look; all in the catalogue have one. Without it the picture fills the frame, with the caption on a
+   * card over it.
+   */
   layout?: TemplateLayout;
 }
 
@@ -120,20 +123,20 @@ export interface LayoutDesign {
   videoTop: number;
   /** Corner radius of the video box. */
   radius: number;
-  /** A colour or "transparent". */
+  /** The colour of the video box's border, or "transparent". */
   videoBorder: string;
   headingAlign: 'left' | 'center';
   headingSize: number;
   /** How the last row of the heading stands out. */
   headingMark: 'accent' | 'block' | 'underline';
-  /** Also aligns the channel line. */
+  /** How the caption and the channel line are aligned. */
   captionAlign: 'left' | 'center';
   captionY: number;
   captionSize: number;
   channelY: number;
   /** Label at the top left; empty for none. */
   tag: string;
-  /** Percent of the frame's height. */
+  /** The heading's top edge, in percent of the frame's height. */
   headlineY?: number;
   headlineWeight?: number;
   captionWeight?: number;

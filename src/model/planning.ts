@@ -1,7 +1,7 @@
 import type { SourceLanguage, SubtitleCue, TranscriptSegment } from './transcript';
 import type { TimedText, TranslationTarget } from './translation';
 
-/** On the studio server, which may pass the work on and says why, or on the phone. */
+/** Where a plan may be made: on the studio server, which may pass the work on and says why, or on the phone. */
 export type PlannerPolicy = 'qwen-first-openai-v1' | 'ondevice-gguf-v1';
 
 /** How candidates are numbered. A version never changes its numbering: stored plans rebuild it. */
@@ -9,18 +9,18 @@ export type PlannerVersion = 1 | 2 | 3 | 4 | 5 | 6;
 
 /** A checked request for a plan of shorts. The same request gives the same candidates on the phone and the server. */
 export interface PlanRequest {
-  /** Seconds of the source, 0.5 to six hours. */
+  /** The length of the source in seconds, 0.5 to six hours. */
   duration: number;
-  /** 1 to 10. */
+  /** How many shorts are wanted, 1 to 10. */
   count: number;
-  /** Seconds of a clip, 0.5 to 60. */
+  /** The wanted length of a clip in seconds, 0.5 to 60. */
   length: number;
   segments: TranscriptSegment[];
   requestId?: string;
-  /** 1 when absent. */
+  /** The version that numbers the candidates; 1 when absent. */
   plannerVersion?: PlannerVersion;
   language?: SourceLanguage;
-  /** Absent: only the studio server's own model may answer. */
+  /** Who may plan. Without a policy only the studio server's own model may answer. */
   plannerPolicy?: PlannerPolicy;
 }
 
@@ -29,14 +29,15 @@ export type PlanInput = Pick<PlanRequest, 'duration' | 'count' | 'length' | 'lan
 
 /** A numbered window of a transcript that a planner may pick. */
 export interface PlanCandidate {
-  /** From 1, with gaps where candidates were filtered out. */
+  /** The candidate's number, from 1, with gaps where candidates were filtered out. */
   id: number;
   start: number;
   end: number;
   text: string;
   cues: TranscriptSegment[];
-  /** Up to 160 characters of what is said around it. */
+  /** Up to 160 characters of what is said just before the candidate. */
   before?: string;
+  /** Up to 160 characters of what is said just after the candidate. */
   after?: string;
 }
 
@@ -67,7 +68,7 @@ export interface PlannedClip {
   headline: string;
   /** Lines that could be the headline, best first. */
   hookCandidates: string[];
-  /** Absent when they are sentences of the transcript. */
+  /** Marks `hookCandidates` that a model wrote; absent when they are sentences of the transcript. */
   hookSource?: 'server-generated';
   caption: string;
   transcript: string;
@@ -77,7 +78,7 @@ export interface PlannedClip {
   captionEmphasisColor: string;
   /** The words of the transcript that hold the answer. */
   selectionEvidence?: string;
-  /** How close it is to what makes a good moment; from the speech worker, which compares meanings. */
+  /** How close the clip is to what makes a good moment; from the speech worker, which compares meanings. */
   semanticScore?: number;
   note: string;
   reinterpretationNote?: string;
@@ -91,7 +92,7 @@ export interface ShortsPlan {
 
 /** What a server answers to a long job: at first, and to every question after it. */
 export interface QueuedReply {
-  /** Absent or false in a first answer: it is the result itself. */
+  /** The server has queued the job. A first answer without this is the result itself. */
   accepted?: boolean;
   /** The server still knows the job. */
   found?: boolean;
@@ -99,38 +100,38 @@ export interface QueuedReply {
   result?: Record<string, unknown>;
   error?: string;
   code?: string;
-  /** "queued" while it waits for its turn. */
+  /** The state of the job; "queued" while it waits for its turn. */
   phase?: string;
   provider?: string;
-  /** From 1. */
+  /** The job's place in the queue, from 1. */
   queuePosition?: number;
   elapsedSeconds?: number;
-  /** Of a voice that is being made. */
+  /** Figures of a voice that is being made. */
   metrics?: { sentences?: number };
 }
 
 /** How far a planner is. */
 export interface PlanningProgress {
-  /** "waiting", "preparing", "selecting", "checking" and "done" on every road; the server has more. */
+  /** The step: "waiting", "preparing", "selecting", "checking" or "done" on every road; the server has more. */
   phase?: string;
   provider?: string;
   queuePosition?: number;
   elapsedSeconds?: number;
-  /** False while the server can't be asked. */
+  /** Whether the server answers; false while it can't be asked. */
   reachable?: boolean;
   message?: string;
   attempt?: number;
-  /** Written so far. */
+  /** Tokens that the model has written so far. */
   tokens?: number;
 }
 
-/** The phone's model on its way to the phone. */
+/** How far the download of the phone's model is. */
 export interface ModelDownloadProgress {
   stage: 'model-download';
   phase: 'preparing';
-  /** 0 to 100. */
+  /** Percent downloaded, 0 to 100. */
   download: number;
-  /** Bytes. */
+  /** Bytes downloaded so far. */
   loaded?: number;
   total?: number;
   message: string;
@@ -147,9 +148,9 @@ export interface UploadCopyRequest extends UploadCopySource {
 }
 
 export interface UploadCopy {
-  /** At most 100 characters. */
+  /** The title of the upload, at most 100 characters. */
   title: string;
-  /** At most 5,000 characters. */
+  /** The description of the upload, at most 5,000 characters. */
   description: string;
 }
 
@@ -168,9 +169,9 @@ export interface RankingCopyRequest {
 
 export interface RankingCopyScene {
   rank: number;
-  /** At most 60 characters. */
+  /** The scene's title, at most 60 characters. */
   title: string;
-  /** At most 180 characters. */
+  /** The scene's description, at most 180 characters. */
   description: string;
 }
 
@@ -184,6 +185,6 @@ export interface AiSampleComment {
   badge: string;
   authorLabel: string;
   comment: string;
-  /** The words of the transcript that it rests on. */
+  /** The words of the transcript that the comment rests on. */
   evidenceQuote: string;
 }

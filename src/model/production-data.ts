@@ -8,12 +8,12 @@ import type { OutputLanguage, SubtitleLanguage } from './translation';
 export type ProductionPhase = 'source' | 'asr' | 'planning' | 'silence' | 'rendering' | 'saving';
 
 export interface ProductionState {
-  /** Set by the first update and kept. */
+  /** When the production began; the first update sets it, and later ones keep it. */
   startedAt: number;
   phase: ProductionPhase;
-  /** "edited": a finished clip was changed and has to be made again. */
+  /** How the production stands. "edited": a finished clip was changed and has to be made again. */
   state: 'running' | 'error' | 'cancelled' | 'edited' | 'done';
-  /** At most 600 characters; empty while running and when done. */
+  /** Why the production stopped, at most 600 characters; empty while running and when done. */
   error: string;
   updatedAt: number;
   /** When every clip was made and saved for the first time. */
@@ -22,7 +22,7 @@ export interface ProductionState {
   firstSavedAt?: number;
   /** When an automatic job was counted. It counts once, whatever is edited later. */
   countedAt?: number;
-  /** What was counted at that moment. */
+  /** The length of the source in seconds, as it was when the job was counted. */
   sourceSeconds?: number;
   savedClipCount?: number;
 }
@@ -36,13 +36,13 @@ export type ReviewKey = 'message' | 'context' | 'captions' | 'audio' | 'playback
 export interface BatchClip
   extends Project,
     Partial<Pick<PlannedClip, 'hookCandidates' | 'hookSource' | 'selectionEvidence' | 'semanticScore'>> {
-  /** Also the key of its output. */
+  /** The clip's id, which is also the key of its output. */
   id: string;
-  /** "done" only while its output is stored. */
+  /** How far the clip is made; "done" only while its output is stored. */
   status: 'waiting' | 'rendering' | 'done' | 'error';
-  /** Why it isn't done. */
+  /** Why the clip isn't done. */
   error?: string;
-  /** Of the current output: a save that is tried again writes no second file. */
+  /** Identifies the save of the current output: one that is tried again writes no second file. */
   exportRequestId?: string;
   outputCreatedAt?: number;
   /** The current output is on the device. */
@@ -53,45 +53,45 @@ export interface BatchClip
   exportMediaHistory?: ExportMediaRef[];
   /** What was checked before publishing; emptied when the output changes. */
   review?: Partial<Record<ReviewKey, boolean>>;
-  /** When the last of the five was checked. */
+  /** When the last of the five points of `review` was checked. */
   reviewedAt?: number | null;
 }
 
-/** "ai" and "even" stand only in jobs of earlier versions. */
+/** How the clips of a job were chosen. "ai" and "even" stand only in jobs of earlier versions. */
 export type ProductionMethod = 'ondevice' | 'server' | 'manual' | 'ai' | 'even';
 
 /** One job: a long source and the shorts that are made from it. */
 export interface BatchSession {
-  /** Absent when no model planned it. */
+  /** The version of the planner that planned the job; absent when no model did. */
   plannerVersion?: PlannerVersion;
   id: string;
-  /** Of the source. */
+  /** The name of the source. */
   name: string;
-  /** Seconds of the source. */
+  /** The length of the source in seconds. */
   duration: number;
   createdAt: number;
   connectedAt?: number;
   /** The project whose stored video is the source. */
   sourceProjectId?: string;
-  /** Absent before the first update. */
+  /** How far the job is; absent before its first update. */
   production?: ProductionState;
-  /** Seconds of a clip. */
+  /** The wanted length of a clip in seconds. */
   requestedLength: number;
   requestedCount: number;
   /** Id of the template. */
   style: string;
-  /** "en-ko" stands only in jobs of earlier versions. */
+  /** The language of the subtitles. "en-ko" stands only in jobs of earlier versions. */
   subtitleLanguage: SubtitleLanguage;
-  /** "original" when absent. */
+  /** The language in which the clips show their texts; "original" when absent. */
   outputLanguage?: OutputLanguage;
-  /** At most 10. */
+  /** The shorts of the job, at most 10. */
   clips: BatchClip[];
   transcript: TranscriptSegment[];
   transcriptComplete: boolean;
   /** Seconds of the source in which speech has been recognised; recognition goes on from here. */
   asrProcessedUntil?: number;
   aiLanguage: SourceLanguage | 'auto';
-  /** Empty when the source is no video of the site. */
+  /** The source's id on the video site; empty when it is no video of the site. */
   sourceYoutubeId?: string;
   asrEngine?: TranscriptEngine;
   method: ProductionMethod;
@@ -99,10 +99,10 @@ export interface BatchSession {
   aiError?: string;
   /** What `aiError` said before the output language was changed. */
   previousAiError?: string;
-  /** The model that planned it. */
+  /** The model that planned the job. */
   aiEngine?: string;
 
-  /** Hints for the planner on the phone. */
+  /** The description of the source: like its title and tags, a hint for the planner on the phone. */
   sourceDescription?: string;
   sourceHintTitle?: string;
   sourceTags?: string[];
@@ -113,24 +113,25 @@ export interface BatchOutput {
   blob: Blob;
   /** Data address of the last frame; empty for a file that the editor made. */
   poster: string;
-  /** Seconds. */
+  /** The length of the file in seconds. */
   duration: number;
   name: string;
   createdAt: number;
   exportRequestId: string;
 }
 
-/** With the same settings a planned job is used again. */
+/** What a job is asked for with. A planned job with the same settings is used again. */
 export interface BatchSettings {
   method: ProductionMethod;
   count: number;
-  /** Seconds. */
+  /** The wanted length of a clip in seconds. */
   length: number;
   style: string;
-  /** "korean" when absent. */
+  /** The language spoken in the source; "korean" when absent. */
   language?: SourceLanguage | 'auto';
-  /** "original" when absent, as the next one. */
+  /** The language of the subtitles; "original" when absent. */
   subtitleLanguage?: SubtitleLanguage;
+  /** The language in which the clips show their texts; "original" when absent. */
   outputLanguage?: OutputLanguage;
 }
 
@@ -175,7 +176,10 @@ export function productionUpdate(
   };
 }
 
-/** The same record unless every clip is made and saved. An automatic job is counted the first time only. */
+/**
+ * Marks a job as done once every clip is made and saved; until then it answers the same record. An automatic job is
+ * counted the first time only.
+ */
 export function completeProduction(batch: BatchSession, now = Date.now()): BatchSession {
   const { clips, production, connectedAt, createdAt } = batch;
   if (!clips.length || !clips.every(clip => clip.status === 'done' && clip.savedExport)) return batch;
@@ -203,7 +207,10 @@ export function isAutomaticProduction({ method }: Pick<BatchSession, 'method'>):
   return ['ondevice', 'server', 'ai', 'even'].includes(method);
 }
 
-/** `month`: "2025-03" in local time; every month when empty. Of two records with one id the later counts. */
+/**
+ * Sums up the automatic jobs counted in `month` ("2025-03" in local time), or in every month when that is empty. Of two
+ * records with one id the later counts.
+ */
 export function productionSummary(batches: BatchSession[], month = ''): ProductionSummary {
   const jobs = [...new Map(batches.map(batch => [batch.id, batch])).values()].filter(batch => {
     const countedAt = batch.production?.countedAt;

@@ -3,7 +3,10 @@ import type { EditingFields, ManualSelection, RemovedSelection, TrimHistory } fr
 import type { Recommendation, StoredMusicSettings } from './recommendation';
 import type { SilenceAnalysis, SubtitleCue, TranscriptEngine, TranscriptSegment } from './transcript';
 
-/** "file": a video kept on the device. "sample": the video that comes with the app. "youtube": a link without media. */
+/**
+ * Where a project's video is. "file": kept on the device. "sample": it comes with the app. "youtube": a link without
+ * media.
+ */
 export type ProjectKind = 'file' | 'sample' | 'youtube';
 
 /**
@@ -12,7 +15,7 @@ export type ProjectKind = 'file' | 'sample' | 'youtube';
  * Records are changed on a copy, and the copy is saved whole.
  */
 export interface Project extends EditingFields, StoredMusicSettings {
-  /** Also the key of the stored video. */
+  /** The project's id, which is also the key of its stored video. */
   id: string;
   kind: ProjectKind;
   title: string;
@@ -62,7 +65,7 @@ export interface Project extends EditingFields, StoredMusicSettings {
   expandedRecommendations?: number[];
   recommendCount?: number;
 
-  /** Only on projects that came with one. */
+  /** The made-up example comment; only projects that came with one have it. */
   aiSampleComment?: AiSampleComment;
 }
 

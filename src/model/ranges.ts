@@ -1,6 +1,5 @@
 import type { BlurBox } from './blur-box';
 import type { TextStyle } from './look';
-import type { RecommendKind } from './recommendation';
 import type { SegmentCopyEntry } from './segment-copy';
 import type { BgmSettings, DubbingSettings } from './sound';
 import type { SilenceAnalysis, SubtitleCue } from './transcript';
@@ -19,11 +18,14 @@ export type KeptSegment = TimeSpan;
 export interface ClipRange extends TimeSpan {
   /** Kept segments inside the range, by start; absent when all of it is kept. */
   cuts?: KeptSegment[];
-  /** 0 to 2; inside the kept time. */
+  /** Seconds for which the last frame is held, 0 to 2; they lie inside the kept time. */
   endFrameHoldSeconds?: number | null;
 }
 
-/** The running time of a short: over its picture, or on cards between the segments that it joins. */
+/** What the best moments of a source are looked for in: what is said, or a song. */
+export type RecommendKind = 'talk' | 'music';
+
+/** Where a short shows its running time: over its picture, or on cards between the segments that it joins. */
 export type ClockMode = 'none' | 'center' | 'between';
 
 /** Whether a combined short has one headline and note, or one for each of its segments. */
@@ -35,13 +37,13 @@ export interface EditingFields {
   dubbing?: DubbingSettings;
   bgm?: BgmSettings;
   start: number;
-  /** A range of exactly 0 to 10 s counts as not chosen yet. */
+  /** The second at which the range ends. A range of exactly 0 to 10 s counts as not chosen yet. */
   end: number;
   /** Kept segments inside the range, by start; absent when all of it is kept. */
   cuts?: KeptSegment[];
   blurBoxes?: BlurBox[];
   headline?: string;
-  /** Shown when timed subtitles are off. */
+  /** The fixed caption, shown when timed subtitles are off. */
   caption: string;
   channelName?: string;
   /** Id of the template. */
@@ -56,7 +58,7 @@ export interface EditingFields {
   hideSubtitles?: boolean;
   captionEmphasis?: 'off' | 'spoken' | 'keywords';
   captionEmphasisColor?: string;
-  /** Separated by commas or line feeds. */
+  /** The words to emphasise, separated by commas or line feeds. */
   captionKeywords?: string;
   subtitleLanguage?: SubtitleLanguage;
   captionKo?: string;
@@ -79,7 +81,7 @@ export interface EditingFields {
 
 /** A range that the creator has collected for a short of its own. A field that it lacks is not set for it. */
 export interface ManualSelection extends EditingFields {
-  /** Stays the same while the times change. */
+  /** The id of the collected range, which stays the same while its times change. */
   selectionId: string;
 }
 
@@ -105,7 +107,7 @@ export type ClipTexts = Required<
 >;
 
 /**
- * What one step of undo brings back. Times are in thousandths of a second. Two snapshots are equal when their JSON
+ * What one step of undo brings back. Times are seconds, rounded to thousandths. Two snapshots are equal when their JSON
  * texts are, so the order of the fields is part of the format.
  */
 export interface TrimSnapshot {
@@ -116,14 +118,14 @@ export interface TrimSnapshot {
   manualSelectionId?: string;
   cuts?: KeptSegment[];
   subtitleCues?: SubtitleCue[];
-  /** Those that the step has replaced. */
+  /** The texts that the step has replaced. */
   texts?: Partial<ClipTexts>;
 }
 
-/** At most 50 steps each way. */
+/** The steps of undo and redo, at most 50 each way. */
 export interface TrimHistory {
-  /** Oldest first: undo takes the last one. */
+  /** The steps to undo, oldest first: undo takes the last one. */
   past: TrimSnapshot[];
-  /** Redo takes the first one. */
+  /** The steps to redo: redo takes the first one. */
   future: TrimSnapshot[];
 }

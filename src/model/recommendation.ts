@@ -1,14 +1,14 @@
-import type { KeptSegment } from './ranges';
+import type { KeptSegment, RecommendKind } from './ranges';
 import type { SubtitleCue, TranscriptSegment } from './transcript';
 
-export type RecommendKind = 'talk' | 'music';
+export type { RecommendKind };
 
 /** What the creator calls the best part of a song. */
 export type MusicPhraseStyle = 'killing' | 'jing' | 'chorus' | 'highlight' | 'custom';
 
 export interface MusicPhrase {
   phraseStyle: MusicPhraseStyle;
-  /** At most 24 characters; kept while another style is chosen. */
+  /** The creator's own phrase, at most 24 characters; kept while another style is chosen. */
   customPhrase: string;
 }
 
@@ -29,26 +29,29 @@ export interface StoredMusicSettings {
 
 /** Whether a source looks like a music video. */
 export interface MusicSignals {
-  /** True from a confidence of 0.5. */
+  /** The source is taken for music: `confidence` is 0.5 or more. */
   isLikelyMusic: boolean;
-  /** 0 to 1, in hundredths. */
+  /** How sure it is that the source is music, 0 to 1 in hundredths. */
   confidence: number;
   reasons: string[];
   reasonLabel: string;
 }
 
-/** "default": spread evenly, because nothing was known about the source. */
+/** What a recommendation was found by. "default": spread evenly, because nothing was known about the source. */
 export type RecommendationSource =
   'transcript' | 'waveform' | 'default' | 'music-hybrid' | 'music-audio' | 'music-lyrics';
 
 export interface RecommendationCue extends SubtitleCue {
   /** How often the line of a song comes back, 0 to 1. */
   repeatScore?: number;
-  /** How much of the song's title it holds, 0 to 1. */
+  /** How much of the song's title the line holds, 0 to 1. */
   titleScore?: number;
-  /** 0 to 1.15. */
+  /** How much the line looks like one of the chorus, 0 to 1.15. */
   chorusScore?: number;
-  /** Stands on the card in place of speech that nobody has recognised; never a subtitle until the creator edits it. */
+  /**
+   * The cue stands on the card in place of speech that nobody has recognised; it is no subtitle until the creator edits
+   * it.
+   */
   standIn?: true;
 }
 
@@ -57,15 +60,15 @@ export interface RecommendationCue extends SubtitleCue {
  * place in it, so after a new analysis only `start` and `end` tell whether two are the same.
  */
 export interface Recommendation extends StoredMusicSettings {
-  /** "rec-1" for the first. */
+  /** The place in the list as an id: "rec-1" for the first. */
   id: string;
-  /** 0 for the first. */
+  /** The place in the list, from 0. */
   index: number;
-  /** "추천 1" for the first. */
+  /** The name on the card: "추천 1" for the first. */
   label: string;
   start: number;
   end: number;
-  /** `end` − `start` in tenths. */
+  /** Seconds from `start` to `end`, rounded to tenths. */
   duration: number;
   source: RecommendationSource;
   headline: string;
@@ -74,16 +77,16 @@ export interface Recommendation extends StoredMusicSettings {
   reinterpretationNote?: string;
   cues: RecommendationCue[];
 
-  /** Absent in a talk. */
+  /** Marks a part of a song; a recommendation of a talk has none. */
   recommendKind?: 'music';
   musicClimax?: true;
-  /** True for exactly one of a list. */
+  /** This is the song's strongest part; exactly one of a list is. */
   isPeakClimax?: boolean;
-  /** When the chorus begins. */
+  /** The second of the source at which the chorus begins. */
   climaxDropTime?: number;
   peakBadge?: string;
 
-  /** Kept segments inside it, by start; absent when nothing is cut out. */
+  /** Kept segments inside the recommendation, by start; absent when nothing is cut out. */
   cuts?: KeptSegment[];
   /** The creator brought everything back: a short of it doesn't take over the cuts of the project. */
   _cutsCleared?: boolean;
@@ -91,13 +94,13 @@ export interface Recommendation extends StoredMusicSettings {
   _cuesEdited?: boolean;
   /** The lines before the first of them was cut out, deleted or added. Restored parts get theirs back from here. */
   _origCues?: RecommendationCue[];
-  /** The span before it was first extended. */
+  /** Where the recommendation began before it was first extended. */
   _baseStart?: number;
   _baseEnd?: number;
-  /** Typed or chosen by the creator; no automatic text replaces it. */
+  /** The creator has typed or chosen the headline; no automatic text replaces it. */
   headlineEdited?: boolean;
   reinterpretationEdited?: boolean;
-  /** Absent means yes. */
+  /** Whether the commentary shows; absent means yes. */
   showReinterpretation?: boolean;
   hideSubtitles?: boolean;
   _headlineRecommended?: boolean;
@@ -115,7 +118,7 @@ export interface CopyItem extends StoredMusicSettings {
   summary?: string;
   /** What is said in the segment. */
   sourceText?: string;
-  /** In place of `sourceText`. */
+  /** What is said in the segment, where `sourceText` is missing. */
   transcript?: string;
   cues?: RecommendationCue[];
   recommendKind?: RecommendKind;
@@ -124,9 +127,9 @@ export interface CopyItem extends StoredMusicSettings {
 
 /** What every rule-written text takes into account. */
 export interface CopyOptions extends Partial<MusicPhrase> {
-  /** "talk" when absent. */
+  /** Whether the text is about a talk or a song; "talk" when absent. */
   kind?: RecommendKind;
-  /** Of the source video. */
+  /** The title of the source video. */
   title?: string;
   /** How often another text was asked for; the same number gives the same text. */
   cycleIndex?: number;
@@ -134,7 +137,7 @@ export interface CopyOptions extends Partial<MusicPhrase> {
 
 export interface HeadlineOptions extends CopyOptions {
   cues?: RecommendationCue[];
-  /** Two or more make one headline for all. */
+  /** The segments of a combined short: two or more get one headline for all. */
   items?: CopyItem[];
   previousHeadline?: string;
 }
@@ -147,7 +150,7 @@ export interface CommentaryOptions extends CopyOptions {
   reason?: string;
   /** Note of a planned clip, which may hold the reason. */
   note?: string;
-  /** Two or more make one commentary for all. */
+  /** The segments of a combined short: two or more get one commentary for all. */
   items?: CopyItem[];
   previousNote?: string;
 }

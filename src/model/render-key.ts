@@ -45,7 +45,7 @@ export const EDITOR_RENDER_FIELDS = [
   'segmentCopyMode',
 ] as const satisfies readonly (keyof Project)[];
 
-/** Two projects that render the same have the same key. Stored outputs hold it, so its form never changes. */
+/** A text that is the same for two projects that render the same. Stored outputs hold it, so its form never changes. */
 export function editorRenderKey(project: Partial<Project>): string {
   return JSON.stringify(sorted(Object.fromEntries(EDITOR_RENDER_FIELDS.map(field => [field, project[field]]))));
 }
@@ -57,7 +57,7 @@ export function editorOwnerKey(owner: OutputOwner): string {
   );
 }
 
-/** Keys by character code, at every depth. */
+/** A copy of the value with its keys sorted by character code, at every depth. */
 function sorted(value: unknown): unknown {
   if (Array.isArray(value)) return value.map(sorted);
   if (typeof value !== 'object' || value === null) return value;

@@ -25,20 +25,20 @@ export type BgmTrackId =
 
 /** The music of a short. */
 export interface BgmSettings {
-  /** "custom" is a track that the creator imported. */
+  /** The track that plays; "custom" is one that the creator imported. */
   preset: BgmTrackId | 'custom' | 'none';
-  /** "replace" silences the source's own sound. */
+  /** How the music meets the source's own sound: "replace" silences that. */
   mode: 'replace' | 'mix';
-  /** 0.05 to 1, in hundredths. */
+  /** The music's volume, 0.05 to 1 in hundredths. */
   volume: number;
-  /** Id and name of an imported track. They may stay behind when another preset is chosen, and then mean nothing. */
+  /** The id of an imported track. It and `customName` mean nothing while another preset is chosen. */
   customId?: string;
   customName?: string;
 }
 
 export interface BgmPreset {
   id: BgmTrackId | 'none';
-  /** "all" shows under every category. */
+  /** The category that lists the track; "all" shows under every one. */
   category: BgmCategory | 'all';
   name: string;
   desc: string;
@@ -48,9 +48,9 @@ export interface BgmPreset {
 export interface CustomBgmTrack {
   id: string;
   name: string;
-  /** Media type. */
+  /** The media type of the file. */
   type: string;
-  /** Bytes. */
+  /** The size of the file in bytes. */
   size: number;
   createdAt: number;
   blob: Blob;
@@ -63,11 +63,11 @@ export type TtsVoiceId = 'Sohee' | 'Ono_Anna' | 'Aiden' | 'Ryan';
 export interface TtsVoice {
   id: TtsVoiceId;
   name: string;
-  /** The language it speaks best. */
+  /** The language that the voice speaks best. */
   native: TranslationTarget;
 }
 
-/** "qwen" is the studio server, the others speak on the phone. */
+/** What makes a voice: "qwen" is the studio server, the others speak on the phone. */
 export type DubbingEngine = 'qwen' | 'supertonic' | 'ondevice';
 
 /** The voice-over of a short. After a change back to the source sound only `mode` is certain to be there. */
@@ -75,7 +75,7 @@ export interface DubbingSettings {
   mode: 'translated' | 'original';
   speaker?: TtsVoiceId;
   language?: TranslationTarget;
-  /** Absent counts as "qwen". */
+  /** The engine that speaks; "qwen" when absent. */
   engine?: DubbingEngine;
   /** Only the commentary is voiced, the source speech stays. Without commentary it has no effect. */
   preserveOriginalSpeech?: boolean;
@@ -91,7 +91,7 @@ export interface DubbingCut {
 }
 
 export interface DubbingRequest {
-  /** Only on the way to the studio server. */
+  /** Identifies the request; it has an id only on the way to the studio server. */
   requestId?: string;
   language: TranslationTarget;
   speaker: TtsVoiceId;
@@ -111,23 +111,23 @@ export interface DubbingResult {
   language: TranslationTarget;
   /** Seconds of sound. */
   duration: number;
-  /** One for each requested text, in their order. */
+  /** When each requested text is spoken, in their order. */
   cues: DubbingCue[];
-  /** A WAV file. */
+  /** The voice as a WAV file in base64. */
   audioBase64: string;
 }
 
 /** A voice as it is stored, by the key of its request. */
 export interface DubbingAsset extends Omit<DubbingResult, 'audioBase64'> {
   key: string;
-  /** The engine that made it; another engine's voice is never taken for it. Absent counts as "qwen". */
+  /** The engine that made the voice, "qwen" when absent. Another engine's voice is never taken for it. */
   engine?: DubbingEngine;
   blob: Blob;
   createdAt: number;
 }
 
 export interface DubbingProgress {
-  /** "queued", "synthesizing" or another state of the server's job. */
+  /** The state of the work: "queued", "synthesizing" or another state of the server's job. */
   phase: string;
   elapsedSeconds?: number;
   metrics?: { sentences?: number };

@@ -1,7 +1,7 @@
 /** The language spoken in a source. */
 export type SourceLanguage = 'korean' | 'english' | 'japanese';
 
-/** Speech recognition on the device with word times, or the captions of the video site. */
+/** Where a transcript comes from: speech recognition on the device, with word times, or the video site's captions. */
 export type TranscriptEngine = 'whisper-tiny-word-fp32-q8-v2' | 'youtube-subtitles-v1';
 
 /** A word with its time in the source and where it begins in the text that holds it, in UTF-16 code units. */
@@ -17,7 +17,7 @@ export interface TranscriptSegment {
   start: number;
   end: number;
   text: string;
-  /** Absent where only the times of the segment are known. */
+  /** The words with their times; absent where only the times of the segment are known. */
   words?: TranscriptWord[];
   timing?: 'word';
 }
@@ -29,7 +29,7 @@ export interface CachedTranscript {
   asrEngine: TranscriptEngine;
 }
 
-/** By language for recognised speech, by engine and language for the captions of the video site. */
+/** A source's transcripts: by language for recognised speech, by engine and language for the video site's captions. */
 export type CachedTranscripts = Partial<
   Record<SourceLanguage | `${TranscriptEngine}:${SourceLanguage}`, CachedTranscript>
 >;
@@ -50,7 +50,7 @@ export interface SubtitleCue {
   timing?: CueTiming;
   /** While the cue is on, no subtitle shows; picture and sound stay. */
   hidden?: boolean;
-  /** "commentary" was added to the short; "original" is a line of the source that was kept beside it. */
+  /** Whose line this is: "commentary" was added to the short, "original" is the source's and was kept beside it. */
   source?: 'commentary' | 'original';
 
   /** The text before its first correction; empty for a line that the creator added. */
@@ -74,15 +74,18 @@ export interface SilenceAnalysis {
   removedSeconds: number;
   /** Number of kept pieces. */
   segments: number;
-  /** Decibels of full scale. */
+  /** The level below which sound counted as silence, in decibels of full scale. */
   thresholdDb: number;
-  /** Seconds. */
+  /** The shortest pause that counted as silence, in seconds. */
   minSilence: number;
   /** Seconds kept around words and cues. */
   padding: number;
 }
 
-/** By the creator; also true for the translation of such a line. What stands in brackets there is text, not a sound. */
+/**
+ * Whether the creator typed the cue, or the line that it translates. What stands in brackets there is text, not a
+ * sound.
+ */
 export function isTypedCue(cue: Pick<SubtitleCue, 'timing' | 'correctionSource'> | undefined): boolean {
   return cue?.timing === 'manual-srt' || cue?.correctionSource === 'manual-srt';
 }

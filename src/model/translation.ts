@@ -14,13 +14,15 @@ export type CueMode = 'sentences-v1' | 'sentences-v2';
 export interface TranslatedTexts {
   version: 1;
   target: TranslationTarget;
-  /** The source texts and times that were translated; when the project's own differ, the translation is stale. */
+  /**
+   * A key of the source texts and times that were translated; when the project's own differ, the translation is stale.
+   */
   sourceKey: string;
-  /** Absent when each cue was translated by itself. */
+  /** How cues were joined into sentences; absent when each was translated by itself. */
   cueMode?: CueMode;
-  /** By the dotted path of the source text in the project; a sentence stands under its first cue. */
+  /** The translations, by the dotted path of the source text in the project; a sentence stands under its first cue. */
   texts: Record<string, string>;
-  /** Show the source line above the translated one. */
+  /** The source line shows above the translated one. */
   bilingual?: boolean;
   /** Paths of the texts that the creator corrected. */
   manualEditedPaths?: string[];
@@ -33,15 +35,15 @@ export type DisplayTranslation = TranslatedTexts | (Partial<Omit<TranslatedTexts
 export interface TranslatedCue extends SubtitleCue {
   words?: undefined;
   timing: 'translated-cue';
-  /** Set on the pages of a translated sentence, which begin and end where cues of the source do. */
+  /** Marks the pages of a translated sentence, which begin and end where cues of the source do. */
   translatedTiming?: 'source-cue-estimate';
 }
 
 /** What a project has in addition while it is shown in its output language. Never stored. */
 export interface DisplayProjection {
-  /** Absent when the source texts are shown. */
+  /** The language in which the texts are shown; absent when they are the source's. */
   displayLanguage?: TranslationTarget;
-  /** Second line of a two-language short, by time or fixed. */
+  /** The timed second line of a two-language short; `translatedDisplayCaption` is the fixed one. */
   translatedDisplayCues?: TranslatedCue[];
   translatedDisplayCaption?: string;
 }
@@ -54,7 +56,7 @@ export interface TimedText {
 }
 
 export interface TranslateOptions {
-  /** Korean when absent. */
+  /** The language to translate into; Korean when absent. */
   target?: TranslationTarget;
   signal?: AbortSignal;
   onProgress?(message: string): void;

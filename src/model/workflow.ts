@@ -1,4 +1,5 @@
 import type { UploadCopySource } from './planning';
+import type { Project } from './project';
 import type { RecommendKind } from './recommendation';
 import type { BgmSettings } from './sound';
 import type { TranslationTarget } from './translation';
@@ -18,7 +19,7 @@ export interface WorkflowDraft {
   title: string;
   headline: string;
   caption: string;
-  /** "youtube", "instagram" or "facebook". */
+  /** Where the short is to be uploaded: "youtube", "instagram" or "facebook". */
   platform: string;
   /** The file project that holds the chosen source. */
   projectId: string;
@@ -30,7 +31,7 @@ export interface WorkflowDraft {
   /** The creator's note on which account the channel belongs to. */
   channelAccount: string;
   studioUrl: string;
-  /** Without it the channel fields don't outlive a restart. */
+  /** The creator has chosen the channel; only then do the channel fields outlive a restart. */
   channelUserSelected: boolean;
   instagramHandle?: string;
   instagramName?: string;
@@ -41,11 +42,11 @@ export interface WorkflowDraft {
 
   /** The creator channel whose design new projects take. */
   creatorChannelId?: string;
-  /** Times as typed. */
+  /** The start of the range to import, as it was typed. */
   importStart?: string;
   importEnd?: string;
   recommendKind?: RecommendKind;
-  /** As entered. */
+  /** How many shorts to make, as it was entered. */
   autoCount?: string;
   autoLength?: string;
   /** Spoken language of the source. */
@@ -54,7 +55,7 @@ export interface WorkflowDraft {
   outputLanguage?: string;
   uploadLanguage?: TranslationTarget;
   bgm?: BgmSettings;
-  /** 0.5 to 2.5. */
+  /** The zoom factor of the picture, 0.5 to 2.5. */
   videoScale?: number;
   musicTargetDuration?: number;
   musicPreRoll?: number;
@@ -66,6 +67,12 @@ export interface WorkflowDraft {
   _reinterpCycle?: number;
 }
 
+/** A kept original with its file. */
+export interface WorkflowSource {
+  project: Project;
+  blob: Blob;
+}
+
 /** A finished video on its way to the upload step. */
 export interface WorkflowOutput {
   id: string;
@@ -73,10 +80,10 @@ export interface WorkflowOutput {
   name: string;
   projectId: string;
   createdAt: number;
-  /** What its upload title and description are written from. */
+  /** What the title and description of the upload are written from. */
   uploadSource?: UploadCopySource;
-  /** The saved export that it came from. */
+  /** The id of the saved export that the video came from. */
   exportId?: string;
-  /** Seconds, above 0. */
+  /** The length of the video in seconds, above 0. */
   duration?: number;
 }
