@@ -10,6 +10,7 @@ const isOpen = (page: Page) => page.locator('#sheet').evaluate((sheet: HTMLDialo
 
 test('back returns to the view before, with its scroll position and the sheet that was open over it', async () => {
   const page = await openStudio(await newVisitor({ viewport: { width: 390, height: 480 } }), '#more');
+  await heading(page);
   await page.evaluate(() => window.scrollTo(0, 120));
   await page.click('[data-action="menu"]');
   await page.click('#sheet [data-route="more"]');
@@ -44,6 +45,7 @@ test('the phone steps back through sheets, then through views, then out of the a
   expect(await phoneBack(page)).toBe(false);
   await page.click('.bottom-nav [data-nav="projects"]');
   await page.click('[data-action="menu"]');
+  await page.waitForSelector('#sheet[open]');
   await page.evaluate(() => document.querySelector<HTMLElement>('header [data-action="guide"]')?.click());
   expect(await sheetTitle(page)).toBe('사용 방법');
   expect(await phoneBack(page)).toBe(true);
@@ -80,7 +82,7 @@ test("the browser's back button still goes back after a long day", async () => {
   await page.click('#app-nav-back');
   await page.waitForSelector('body[data-page="projects"]');
   await page.goForward();
-  await page.waitForSelector('body[data-page="more"]');
+  await page.waitForSelector('body[data-page="more"] h1');
   await page.evaluate(() => window.scrollTo(0, 60));
   await page.click('.bottom-nav [data-nav="projects"]');
   await page.waitForSelector('body[data-page="projects"]');
@@ -111,6 +113,7 @@ test('a sheet that is opened in the turn in which another was closed keeps its b
   const page = await openStudio(await newVisitor());
   const click = (hook: string) => page.evaluate(name => document.querySelector<HTMLElement>(name)?.click(), hook);
   await click('header [data-action="menu"]');
+  await page.waitForSelector('#sheet[open]');
   await page.evaluate(() => {
     document.querySelector<HTMLElement>('#sheet [data-action="close-sheet"]')?.click();
     document.querySelector<HTMLElement>('header [data-action="menu"]')?.click();
@@ -137,6 +140,7 @@ test('a fragment without a page leads home, and the frame speaks the chosen lang
 
 test('everything fits a narrow phone and can be reached by keyboard', async () => {
   const page = await openStudio(await newVisitor({ viewport: { width: 360, height: 640 } }), '#more');
+  await heading(page);
   for (const open of ['menu', 'guide', 'storage', 'install', 'about', 'licenses', 'clear']) {
     await page.evaluate(word => document.querySelector<HTMLElement>(`[data-action="${word}"]`)?.click(), open);
     await page.waitForSelector('#sheet[open]');
@@ -154,4 +158,17 @@ test('everything fits a narrow phone and can be reached by keyboard', async () =
     await page.keyboard.press('Tab');
   }
   expect([...reached]).toEqual(expect.arrayContaining(['nav-back', 'guide', 'menu', 'install', 'clear', 'create']));
+});
+
+test('a screen whose code could not be fetched says so, and opens once the network is back', async () => {
+  const visitor = await newVisitor();
+  await visitor.route('**/assets/room-*', request => request.abort());
+  const page = await openStudio(visitor, '#more');
+  expect(await page.innerText('main [role="alert"]')).toContain('화면을 불러오지 못했어요.');
+  await visitor.unrouteAll();
+  await page.getByRole('button', { name: '다시 열기' }).click();
+  expect(await heading(page)).toBe('설정 및 도움말');
+  await page.click('[data-action="menu"]');
+  const cardOverflow = () => page.locator('.locale details').evaluate(card => getComputedStyle(card).overflow);
+  await expect.poll(cardOverflow, { message: 'its styles have come too' }).toBe('hidden');
 });

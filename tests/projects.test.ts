@@ -124,7 +124,9 @@ test('two windows never lose each other’s projects', async () => {
   await expect.poll(() => titles(two)).toEqual(['one']);
   expect(await toast(two)).toBe('다른 창에서 바뀐 프로젝트를 불러왔어요.');
   await pickVideo(two, fileOf('two.mp4', 10));
-  await expect.poll(() => titles(one)).toEqual(['two', 'one']);
+  await two.waitForSelector('#editor[open]');
+  await one.click('#editor [data-edit="close"]');
+  await expect.poll(async () => (await titles(one)).sort()).toEqual(['one', 'two']);
 });
 
 test('the search takes letters in their order and composes Hangul', async () => {
@@ -154,4 +156,21 @@ test('the search takes letters in their order and composes Hangul', async () => 
   await page.keyboard.type('zz');
   await page.click('[data-action="reset-search"]');
   expect(await titles(page)).toHaveLength(2);
+});
+
+test('a save in another window costs this one neither the tap under way nor its open choice', async () => {
+  const visitor = await newVisitor();
+  const [one, two] = await Promise.all([openStudio(visitor), openStudio(visitor)]);
+  await add(two, fileOf('first.mp4', 10));
+  await one.hover('.list-tools .themed-trigger');
+  await one.mouse.down();
+  await add(two, fileOf('second.mp4', 10));
+  await expect.poll(() => titles(one)).toEqual(['second', 'first']);
+  await one.mouse.up();
+  await one.waitForSelector('.themed-dialog[open]');
+
+  await add(two, fileOf('third.mp4', 10));
+  await expect.poll(() => titles(one)).toHaveLength(3);
+  await one.click('.themed-dialog [value="old"]');
+  expect(await titles(one)).toEqual(['first', 'second', 'third']);
 });

@@ -1,10 +1,10 @@
 import { type Markup, selectOptions } from '../shared/html';
 import { readSettingText, writeSettingText } from '../shared/settings';
-import { DICT, type TextKey } from './locale-texts';
+import { DICT, type LocaleId, type TextKey } from './locale-texts';
 
 // The language of the app's own frame. Shorts have theirs in `language`.
 
-export type LocaleId = 'ko-KR' | 'ja-JP' | 'en-US' | 'pt-BR' | 'es-419' | 'pt-PT';
+export type { LocaleId };
 
 export interface LocaleMeta {
   readonly id: LocaleId;
@@ -157,7 +157,7 @@ export function orderedAppLocales(
 
 const settings: LocaleStorage = { read: readSettingText, write: writeSettingText };
 
-/** The user's pick; without one, what fits the device. */
+/** The locale that the user picked; without a pick, the one that fits the device. */
 export function readAppLocale(storage: LocaleStorage = settings, environment?: LocaleEnvironment): LocaleId {
   const stored = storage.read(LOCALE_STORAGE_KEY);
   return stored ? normalizeAppLocale(stored) : detectDeviceLocale(environment);

@@ -1,4 +1,4 @@
-import type { LocaleId } from './app-locale';
+export type LocaleId = 'ko-KR' | 'ja-JP' | 'en-US' | 'pt-BR' | 'es-419' | 'pt-PT';
 
 /** The texts of the frame, the menu and the settings heading. Every other screen text is Korean. */
 const korean = {

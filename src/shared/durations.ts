@@ -4,12 +4,12 @@ const minutesAndSeconds = (seconds: unknown): [minutes: number, seconds: number]
 };
 const twoDigits = (part: number): string => String(part).padStart(2, '0');
 
-/** "01:05". What is no number counts as 0. */
+/** Seconds written as "01:05". What is no number counts as 0. */
 export function formatDuration(seconds: unknown): string {
   return minutesAndSeconds(seconds).map(twoDigits).join(':');
 }
 
-/** "1:05", as players write it. */
+/** Seconds written as "1:05", as players do. */
 export function playTime(seconds: number): string {
   const [minutes, rest] = minutesAndSeconds(seconds);
   return `${minutes}:${twoDigits(rest)}`;

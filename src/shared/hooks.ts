@@ -13,3 +13,6 @@ export function matches({ attribute, word, allowEmpty = false }: Hook, control: 
   if (value === null) return false;
   return word === undefined ? value !== '' || allowEmpty : value === word;
 }
+
+/** The hook `data-action="word"`. */
+export const actionHook = (word: string): Hook => ({ attribute: 'data-action', word });

@@ -1,6 +1,11 @@
+import { forgetMarkup, noteFolds } from './written';
+
 const entities: Record<string, string> = { '&': '&amp;', '<': '&lt;', '>': '&gt;', '"': '&quot;', "'": '&#39;' };
 
-/** The text of a value with everything replaced that markup would read as its own. Nothing gives empty text. */
+/**
+ * The text of a value with everything replaced that markup would read as its own. `null` and `undefined` give empty
+ * text.
+ */
 export function esc(value: unknown): string {
   return String(value ?? '').replace(/[&<>"']/g, character => entities[character] ?? character);
 }
@@ -34,14 +39,14 @@ function insert(value: MarkupValue): string {
   return value === false ? '' : esc(value);
 }
 
-/** What a `select` offers. */
+/** The `option` elements of a `select`, with the one of the id `selected` chosen. */
 export function selectOptions(choices: readonly { id: string; name: string }[], selected: string): Markup {
   return html`${choices.map(
     ({ id, name }) => html`<option value="${id}" ${id === selected && 'selected'}>${name}</option>`,
   )}`;
 }
 
-/** What the markup of an element is known to hold. */
+/** The part that an element's markup is known to hold; throws when it is missing. */
 export function partOf<Part extends Element = HTMLElement>(whole: ParentNode, selector: string): Part {
   const part = whole.querySelector<Part>(selector);
   if (!part) throw new Error(`Nothing here matches ${selector}.`);
@@ -51,4 +56,6 @@ export function partOf<Part extends Element = HTMLElement>(whole: ParentNode, se
 /** Replaces the content of an element. The one place where markup enters the page. */
 export function setMarkup(element: Element, markup: Markup): void {
   element.innerHTML = markup.toString();
+  forgetMarkup(element);
+  noteFolds(element instanceof HTMLTemplateElement ? element.content : element);
 }

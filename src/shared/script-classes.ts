@@ -1,7 +1,7 @@
 // The patterns tell what a text is written in: `pattern.test(text)`. Scripts are those of the Unicode property Script.
 
 export const hangulSyllable = /[가-힣]/;
-/** Syllables and single letters. */
+/** Matches Hangul: syllables and single letters. */
 export const hangul = /\p{Script=Hangul}/u;
 export const kana = /[\p{Script=Hiragana}\p{Script=Katakana}]/u;
 /** Han characters or kana. */
@@ -31,7 +31,7 @@ const EMOJI = `
 
 const emojiClass = `[${EMOJI.replace(/[0-9a-f]+/g, '\\u{$&}').replace(/\s+/g, '')}]`;
 
-/** Part of an emoji; © and ™ are some. */
+/** Matches any part of an emoji, © and ™ among them. */
 export const emoji = new RegExp(emojiClass, 'u');
 const everyEmoji = new RegExp(emojiClass, 'gu');
 

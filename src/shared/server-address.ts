@@ -1,9 +1,9 @@
 import { readSettingText } from './settings';
 
-/** The server that the creator has entered: one for the catalogue and for the studio's models. */
+/** The key of the server address that the creator has entered: one for the catalogue and for the studio's models. */
 export const SERVER_KEY = 'kovimbra-catalog-server-v1';
 
-/** A page served from here is its own server. */
+/** The studio server's port: a page served from it is its own server. */
 export const SERVER_PORT = '5190';
 
 const privateHost =
@@ -27,7 +27,7 @@ function readUrl(text: string): URL | undefined {
   }
 }
 
-/** As it was entered; empty when there is none. */
+/** The server address as the creator entered it; empty when there is none. */
 export const storedServerAddress = (): string => readSettingText(SERVER_KEY) ?? '';
 
 /** Address of the public catalog server, without trailing slashes. */

@@ -1,5 +1,5 @@
 import { afterEach, expect, test } from 'vitest';
-import { abortError, isAbort, pause, untilAborted } from './abort';
+import { abortError, isAbort, onAbort, pause, raceAbort } from './abort';
 import { onDeviceDatabase, transact } from './database';
 import { html, type MarkupValue } from './html';
 import { messageOf } from './text';
@@ -26,7 +26,20 @@ test('a stop ends a wait at once and leaves no listener behind', async () => {
   const waiting = pause(60_000, controller.signal, '멈췄어요.');
   controller.abort();
   await expect(waiting).rejects.toSatisfy(isAbort);
-  await expect(untilAborted(Promise.resolve(1), controller.signal, '멈췄어요.')).rejects.toThrow('멈췄어요.');
+  await expect(raceAbort(controller.signal, Promise.resolve(1), '멈췄어요.')).rejects.toThrow('멈췄어요.');
+});
+
+test('an abort tells its own reason, and every clean-up runs, also after one that fails and when it comes late', async () => {
+  const controller = new AbortController();
+  const cleaned: string[] = [];
+  onAbort(controller.signal, () => Promise.reject(new Error('Closed already.')));
+  onAbort(controller.signal, () => cleaned.push('early'));
+  const waiting = raceAbort(controller.signal, new Promise(() => undefined));
+  const reason = new Error('원본이 깨졌어요.');
+  controller.abort(reason);
+  onAbort(controller.signal, () => cleaned.push('late'));
+  expect(cleaned).toEqual(['early', 'late']);
+  await expect(waiting).rejects.toBe(reason);
 });
 
 const open = onDeviceDatabase<{ rows: { key: string; value: number } }>('test-shared', 1, database => {

@@ -12,12 +12,12 @@ export function isRecord(value: unknown): value is Record<string, unknown> {
   return typeof value === 'object' && value !== null && !Array.isArray(value);
 }
 
-/** A record without any other keys. */
+/** Whether the value is a record without any other keys than these. */
 export function isRecordOf<Key extends string>(value: unknown, ...keys: Key[]): value is Partial<Record<Key, unknown>> {
   return isRecord(value) && Object.keys(value).every(key => keys.some(known => known === key));
 }
 
-/** A text that isn't blank. */
+/** Whether the value is a text that isn't blank and has at most `length` UTF-16 code units. */
 export function isTextUpTo(length: number, value: unknown): value is string {
   return typeof value === 'string' && value.trim() !== '' && value.length <= length;
 }
@@ -27,10 +27,10 @@ export function withoutExtension(name: string): string {
   return name.replace(/\.[^.]*$/, '');
 }
 
-/** With single spaces, and none around it. */
+/** The text with single spaces, and none around it. */
 export const oneLine = (text: string): string => text.replace(/\s+/g, ' ').trim();
 
-/** Recognised speech and captions mark a change of speaker with ">>". One line of text without these marks. */
+/** The text as one line, without the ">>" by which recognised speech and captions mark a change of speaker. */
 export function stripSpeakerArrows(text: string): string {
   return oneLine(text.replace(/>{2,}/g, ' '));
 }
@@ -40,7 +40,7 @@ const SOUNDS = '음악|웃음|박수|환호|호루라기|한숨|침묵|소음|�
 export const soundInParentheses = new RegExp(`\\((?:${SOUNDS})[^)]*\\)`, 'gi');
 export const soundInBrackets = new RegExp(`\\[(?:${SOUNDS})[^\\]]*\\]`, 'gi');
 
-/** At most the first `length` UTF-16 code units, never ending in half an emoji. */
+/** The text cut to at most `length` UTF-16 code units, never ending in half an emoji. */
 export function cutText(text: string, length: number): string {
   return text.slice(0, length).replace(/[\uD800-\uDBFF]$/, '');
 }

@@ -6,21 +6,24 @@ import './frame/parts.css';
 import './frame/sheet.css';
 import { readAppLocale } from '../account/app-locale';
 import { receiveSharedText } from '../bridge/native-platform';
-import { actions } from './actions';
-import { installDispatch } from './frame/dispatch';
+import { hydrateIcons } from '../shared/icons';
+import { generalRows } from './actions';
+import { addRows, installDispatch } from './frame/dispatch';
 import { installHistory, kovimbraBack, stampDialogs } from './frame/history';
 import { installKeyboardScroll } from './frame/keyboard-scroll';
 import { networkStatus } from './frame/network-status';
-import { addPage, installThumbnails, render, routeInLocation } from './frame/routes';
+import { startRooms } from './frame/room-loader';
+import { addPage, installThumbnails, render, routeInLocation, showPage } from './frame/routes';
 import { installSheet } from './frame/sheet';
 import { type InstallOffer, state } from './frame/state';
 import { installThemedControls } from './frame/themed-controls';
 import { toast } from './frame/toast';
 import { registerOfflineWorker } from './offline/offline';
+import { rooms } from './rooms';
+import { openProject } from './screens/editor-launch';
 import { receiveShared } from './screens/import-files';
-import { morePage } from './screens/menu';
 import { projectsIn, STORAGE_KEY, storedProjects } from './screens/projects';
-import { projectsPage, repaintProjectResults } from './screens/projects-page';
+import { projectRows, projectsPage } from './screens/projects-page';
 
 declare global {
   interface Window {
@@ -35,13 +38,14 @@ stampDialogs();
 installKeyboardScroll();
 state.projects = storedProjects() ?? [];
 
-addPage('home', { view: projectsPage, nav: 'home', refresh: repaintProjectResults });
-addPage('projects', { view: projectsPage, nav: 'projects', refresh: repaintProjectResults });
-addPage('more', { view: morePage, nav: 'more' });
+addPage('home', { view: projectsPage, nav: 'home' });
+addPage('projects', { view: projectsPage, nav: 'projects' });
+addRows(generalRows);
+addRows(projectRows);
 
-installDispatch(actions);
+installDispatch();
 installSheet();
-installHistory();
+installHistory({ editor: openProject });
 installThumbnails();
 window.addEventListener('storage', followOtherWindow);
 window.addEventListener('beforeinstallprompt', event => {
@@ -56,9 +60,11 @@ window.addEventListener('online', networkStatus);
 window.addEventListener('offline', networkStatus);
 
 state.route = routeInLocation();
-render();
+hydrateIcons();
+void showPage();
 networkStatus();
 
+startRooms(rooms);
 if (isNative()) receiveSharedText(receiveShared).catch(() => toast('공유한 항목을 열 수 없어요.'));
 else registerOfflineWorker();
 window.kovimbraBack = kovimbraBack;

@@ -1,77 +1,70 @@
 import { type Hook, matches } from '../../shared/hooks';
-import { go } from './history';
-import { isRoute } from './routes';
-import { closeSheet } from './sheet';
+import { type Rows, tellFailure } from '../../shared/room';
+import { navigate } from './history';
+import { isRoute, routeNamed } from './routes';
+import { toast } from './toast';
 
-/** What a click on a hooked button does. `value` is the hook's argument: an id, a tab, a number. */
-export interface ClickRow extends Hook {
-  run(value: string, button: HTMLElement): unknown;
+/** The rows of the shell and of every room that is loaded. No hook is claimed twice, so their order doesn't count. */
+const tables: Rows[] = [];
+
+export function addRows(rows: Rows): void {
+  tables.push(rows);
 }
 
-/** A row for the hook `data-action="word"`. */
-export function onAction(word: string, run: (button: HTMLElement) => unknown): ClickRow {
-  return { attribute: 'data-action', word, run: (_, button) => run(button) };
+const rowsOf = <Kind extends keyof Rows>(kind: Kind) =>
+  tables.flatMap<NonNullable<Rows[Kind]>[number]>(table => table[kind] ?? []);
+
+/** Hooks that the frame or other rooms carry for a room, each with what loads that room. */
+const carried: { hook: Hook; load(): Promise<unknown> }[] = [];
+
+export function addCarriedHook(hook: Hook, load: () => Promise<unknown>): void {
+  carried.push({ hook, load });
 }
 
-/** A row for a hook that carries an argument, such as `data-delete="…"`. */
-export function onHook(
-  attribute: Hook['attribute'],
-  run: ClickRow['run'],
-  options: Pick<Hook, 'allowEmpty'> = {},
-): ClickRow {
-  return { attribute, run, ...options };
-}
-
-/** What typing or choosing in a field does. */
-export interface FieldRow<Field extends Element = HTMLInputElement | HTMLSelectElement | HTMLTextAreaElement> {
-  /** Selector of the field. */
-  field: string;
-  run(field: Field): unknown;
-  /** Later rows are asked too. */
-  goOn?: boolean;
-}
-
-export interface FormRow {
-  /** Id of the form. */
-  form: string;
-  run(form: HTMLFormElement, fields: FormData): unknown;
-}
-
-/** In each list the first row that matches handles the event. */
-export interface DispatchTable {
-  clicks: readonly ClickRow[];
-  forms: readonly FormRow[];
-  inputs: readonly FieldRow[];
-  changes: readonly FieldRow[];
-}
-
-/** One listener per kind of event serves every control of every screen, so that any markup can be rebuilt at any time. */
-export function installDispatch(table: DispatchTable): void {
+/** One listener per kind of event serves every control of every screen, so that any markup can be painted at any time. */
+export function installDispatch(): void {
   document.addEventListener('click', event => {
     if (!(event.target instanceof Element) || followRouteLink(event, event.target)) return;
     const button = event.target.closest<HTMLElement>('button, [data-route]');
-    const row = button && table.clicks.find(candidate => matches(candidate, button));
-    if (row) row.run(button.getAttribute(row.attribute) ?? '', button);
+    if (button && !runClick(button)) void loadAndClick(button);
   });
   document.addEventListener('submit', event => {
     const form = event.target as HTMLFormElement;
-    const row = table.forms.find(candidate => candidate.form === form.id);
+    // A field named "id" takes the place of the form's own `id`.
+    const row = rowsOf('forms').find(candidate => candidate.form === form.getAttribute('id'));
     if (!row) return;
     event.preventDefault();
-    row.run(form, new FormData(form));
+    void tellFailure({ toast }, () => row.run(form, new FormData(form)));
   });
-  for (const [type, rows] of [
-    ['input', table.inputs],
-    ['change', table.changes],
-  ] as const) {
-    document.addEventListener(type, ({ target }) => {
-      for (const row of rows) {
-        if (!(target instanceof Element) || !target.matches(row.field)) continue;
-        row.run(target as HTMLInputElement);
-        if (!row.goOn) return;
+  for (const type of ['input', 'change'] as const) {
+    document.addEventListener(type, event => {
+      const field = event.target as HTMLInputElement;
+      for (const row of rowsOf(`${type}s`)) {
+        if (field.matches(row.field)) void tellFailure({ toast }, () => row.run(field));
       }
     });
   }
+}
+
+/** Runs the row of a button; false when no room that is loaded has one. */
+function runClick(button: HTMLElement): boolean {
+  const row = rowsOf('clicks').find(candidate => matches(candidate, button));
+  if (row) void tellFailure({ toast }, () => row.run(button.getAttribute(row.attribute) ?? '', button));
+  return row !== undefined;
+}
+
+/** The buttons whose room is on its way: a second tap on one is the same press. */
+const waiting = new WeakSet<HTMLElement>();
+
+async function loadAndClick(button: HTMLElement): Promise<void> {
+  const room = carried.find(({ hook }) => matches(hook, button));
+  if (!room || waiting.has(button)) return;
+  waiting.add(button);
+  await tellFailure({ toast }, async () => {
+    await room.load();
+    if (button.isConnected) runClick(button);
+  });
+  waiting.delete(button);
 }
 
 /** A plain click on a link to a page of the app. Anything else about a link is the browser's. */
@@ -85,9 +78,8 @@ function followRouteLink(event: MouseEvent, target: Element): boolean {
   return true;
 }
 
-/** Leaves the sheet, which comes back with a step back, for the top of a page. */
-export function openRoute(route: string): void {
-  closeSheet();
-  go(route);
+/** Goes to the top of a page; a name outside the route table leads home. */
+export function openRoute(name: string): void {
+  navigate(routeNamed(name));
   window.scrollTo(0, 0);
 }

@@ -1,14 +1,30 @@
-import { render, routeInLocation, routeNamed, updateNavBackVisibility } from './routes';
+import type { EditorTab, PageTabs, Route } from '../../model/navigation';
+import type { NavigateOptions } from '../../shared/room';
+import { routeInLocation, routeNamed, showPage, updateNavBackVisibility } from './routes';
 import { activeSheetChain, closeSheet, sheetElement } from './sheet';
-import { type NavSnapshot, type Route, state } from './state';
+import { type NavSnapshot, state } from './state';
 
-// The way back: through pages, and the sheets over them.
+// The way back: through pages, their tabs, and what was open over them.
 
 const MAX_SNAPSHOTS = 40;
 
-/** Two snapshots that show the same page in the same way. */
-export function isSameNavView(a: NavSnapshot | undefined, b: NavSnapshot | undefined): boolean {
-  return a !== undefined && b !== undefined && a.route === b.route;
+/** The pages with tabs, and which of the tabs is theirs. */
+const tabOfRoute: Partial<Record<Route, keyof PageTabs>> = {
+  saved: 'savedLibraryTab',
+  discover: 'findTab',
+  projects: 'workTab',
+  creator: 'creatorTab',
+};
+
+type View = Omit<NavSnapshot, 'scrollY'>;
+
+const currentView = (): View => ({ route: state.route, ...state.tabs });
+
+/** Two snapshots that show the same page on the same tab. */
+export function isSameNavView(a: View | undefined, b: View | undefined): boolean {
+  if (!a || !b || a.route !== b.route) return false;
+  const tab = tabOfRoute[a.route];
+  return tab === undefined || a[tab] === b[tab];
 }
 
 /** The view as it is now, with the sheets that are open over it or were closed in this very turn. */
@@ -16,11 +32,12 @@ export function captureNavSnapshot(extra: Partial<NavSnapshot> = {}): NavSnapsho
   const kept = state.pendingNavSheetChain ?? (sheetElement().open ? activeSheetChain() : []);
   state.pendingNavSheetChain = undefined;
   const { reopenSheetChain: chain = kept, ...rest } = extra;
-  const snapshot: NavSnapshot = { route: state.route, scrollY: window.scrollY, ...rest };
+  const snapshot: NavSnapshot = { ...currentView(), scrollY: window.scrollY, ...rest };
   return chain.length ? { ...snapshot, reopenSheetChain: [...chain] } : snapshot;
 }
 
-const hasOverlays = (snapshot: NavSnapshot) => snapshot.reopenSheetChain !== undefined;
+const hasOverlays = ({ reopenSheetChain, returnBatchId, returnEditorProjectId }: Partial<NavSnapshot>) =>
+  Boolean(reopenSheetChain || returnBatchId || returnEditorProjectId);
 
 /** Remembers a view that is being left. The same view twice in a row counts once. */
 export function pushRouteHistory(snapshot = captureNavSnapshot()): void {
@@ -30,16 +47,25 @@ export function pushRouteHistory(snapshot = captureNavSnapshot()): void {
   updateNavBackVisibility();
 }
 
-/** Goes to a page; a name outside the route table leads home. */
-export function go(name: string): void {
-  const next = routeNamed(name);
-  if (!state.suppressHistoryPush && next !== state.route) pushRouteHistory();
-  if (routeInLocation() === next) {
-    state.route = next;
-    render();
-  } else {
-    location.hash = next;
+/**
+ * Goes to a view and closes the sheet. The view that is left is remembered once, with its sheets, when the new one is
+ * another or when something is to reopen over it.
+ */
+export function navigate(name: Route, { tabs, returnTo = {}, remount }: NavigateOptions = {}): void {
+  const route = routeNamed(name);
+  const isOtherView = !isSameNavView(currentView(), { ...state.tabs, ...tabs, route });
+  closeSheet();
+  if (isOtherView || hasOverlays(returnTo)) pushRouteHistory(captureNavSnapshot(returnTo));
+  Object.assign(state.tabs, tabs);
+  // A step back that is still under way has been overtaken.
+  state.pendingRestoreSnapshot = undefined;
+  if (routeInLocation() !== route) {
+    state.suppressHistoryPush = true;
+    location.hash = route;
+    return;
   }
+  state.route = route;
+  void showPage({ remount: remount ?? isOtherView });
 }
 
 /** Shows the view of a snapshot again, without remembering the one that is left. */
@@ -54,29 +80,55 @@ export function restoreNavSnapshot(snapshot: NavSnapshot | undefined): boolean {
   return true;
 }
 
-/** Puts the route on the screen and finishes a pending restore: its scroll position and its sheets. */
+/** Puts the route on the screen and finishes a pending restore: its tabs, its scroll position and what was open over it. */
 function showRoute(route: Route): void {
   const { pendingRestoreSnapshot: snapshot } = state;
+  const left = currentView();
   state.pendingRestoreSnapshot = undefined;
   state.suppressHistoryPush = false;
   state.route = route;
+  if (snapshot) {
+    for (const tab of Object.values(tabOfRoute)) Object.assign(state.tabs, { [tab]: snapshot[tab] ?? state.tabs[tab] });
+  }
   closeSheet({ discardChain: true });
-  render();
-  requestAnimationFrame(() => window.scrollTo(0, snapshot?.scrollY ?? 0));
-  if (snapshot) reopenSnapshotOverlays(snapshot);
+  void scrollWhenShown(snapshot?.scrollY ?? 0, showPage({ remount: !isSameNavView(left, currentView()) }));
+  if (snapshot) void reopenSnapshotOverlays(snapshot);
 }
 
-function reopenSnapshotOverlays({ reopenSheetChain: chain = [] }: NavSnapshot): void {
+/** A page that is still loading is too short for its scroll position: it gets it again, unless the creator has moved on. */
+async function scrollWhenShown(scrollY: number, shown: Promise<void>): Promise<void> {
+  const view = currentView();
+  await new Promise(requestAnimationFrame);
+  window.scrollTo(0, scrollY);
+  const reached = window.scrollY;
+  await shown;
+  if (window.scrollY === reached && isSameNavView(view, currentView())) window.scrollTo(0, scrollY);
+}
+
+/** What opens the dialogs that a snapshot can name. Each says itself what goes wrong. */
+export interface Reopeners {
+  batch?(batchId: string): Promise<unknown>;
+  editor?(projectId: string, tab: EditorTab): unknown;
+}
+
+let reopeners: Reopeners = {};
+
+async function reopenSnapshotOverlays(snapshot: NavSnapshot): Promise<void> {
+  const { reopenSheetChain: chain = [], returnBatchId, returnEditorProjectId, returnEditorTab = 'caption' } = snapshot;
   state.sheetStack = chain.slice(0, -1);
   state.currentSheetEntry = undefined;
   chain.at(-1)?.reopen?.({ keepStack: true, fromBack: true });
+  if (returnBatchId) await reopeners.batch?.(returnBatchId).catch(() => undefined);
+  if (returnEditorProjectId) reopeners.editor?.(returnEditorProjectId, returnEditorTab);
 }
+
+/** An entry that going back would show something for: another view, or something over this one. */
+const isStepBack = (snapshot: NavSnapshot) => hasOverlays(snapshot) || !isSameNavView(snapshot, currentView());
 
 /** One step back; false when nothing is left to go back to. */
 export function goBack(): boolean {
-  const current = { route: state.route, scrollY: 0 };
   for (let snapshot = state.routeHistory.pop(); snapshot; snapshot = state.routeHistory.pop()) {
-    if (isSameNavView(snapshot, current) && !hasOverlays(snapshot)) continue;
+    if (!isStepBack(snapshot)) continue;
     updateNavBackVisibility();
     return restoreNavSnapshot(snapshot);
   }
@@ -120,16 +172,21 @@ function restoreLatest(route: Route): void {
   state.pendingRestoreSnapshot = snapshot;
 }
 
-/** The browser's back button closes the newest dialog, where the browser lets a page have a say in it. */
+/**
+ * A dialog and a step within one page have no entry in the browser's history. Its back button takes them back first,
+ * where the browser lets a page have a say in it.
+ */
 function onTraverse(event: NavigateEvent): void {
   const from = window.navigation.currentEntry?.index ?? 0;
   const isBack = event.navigationType === 'traverse' && event.destination.index < from;
-  if (!isBack || !event.cancelable || state.pendingRestoreSnapshot || !topOpenDialog()) return;
+  if (!isBack || !event.cancelable || state.pendingRestoreSnapshot) return;
+  if (!topOpenDialog() && state.routeHistory.findLast(isStepBack)?.route !== state.route) return;
   event.preventDefault();
   kovimbraBack();
 }
 
-export function installHistory(): void {
+export function installHistory(reopen: Reopeners): void {
+  reopeners = reopen;
   history.scrollRestoration = 'manual';
   place = readPlace() ?? place;
   history.replaceState({ place }, '');

@@ -1,31 +1,18 @@
 import { applyStaticChromeLocale } from '../../account/app-locale';
-import { type Markup, setMarkup } from '../../shared/html';
-import { isTextFieldElement } from '../../shared/text-field';
-import { hydrateIcons } from './icons';
-import { type Route, state } from './state';
+import type { Route } from '../../model/navigation';
+import { html, type Markup, setMarkup } from '../../shared/html';
+import { icon } from '../../shared/icons';
+import { patchMarkup } from '../../shared/patch';
+import type { Page } from '../../shared/room';
+import { messageOf } from '../../shared/text';
+import { state } from './state';
 
-// The pages of the app, and how one takes the place of another.
+// The pages of the app, how one takes the place of another, and how the shown one is kept up to date.
 
-type Release = () => void;
+/** The route table. A page whose room isn't loaded yet stands in it as the function that fetches it. */
+const pages = new Map<Route, Page | (() => Promise<Page>)>();
 
-export interface Page {
-  view(): Markup;
-  /** The navigation entry that is marked while the page is shown. */
-  nav: string;
-  /** Repaints what has changed around a field that is being typed in: a rebuilt field breaks a half composed syllable. */
-  refresh?(): void;
-  /**
-   * Brings the page to life after its markup is in place. It answers with what undoes that. After every wait it asks
-   * `isCurrentRender` and gives up when the page has been left; a release that comes too late is called at once.
-   */
-  mount?(main: HTMLElement, token: number): Release | undefined | Promise<Release | undefined>;
-}
-
-const pages = new Map<Route, Page>();
-const releases = new Set<Release>();
-
-/** Puts a page into the route table. */
-export function addPage(route: Route, page: Page): void {
+export function addPage(route: Route, page: Page | (() => Promise<Page>)): void {
   pages.set(route, page);
 }
 
@@ -42,44 +29,96 @@ export function routeInLocation(): Route {
   return routeNamed(location.hash.slice(1));
 }
 
-function isCurrentRender(token: number): boolean {
-  return token === state.scriptRender;
+/** The stay on one page. Its end releases all that the page has mounted. */
+interface Visit {
+  readonly route: Route;
+  readonly end: AbortController;
+  page: Page;
+  hasFailed?: true;
 }
 
-/** Releases what the page that is left had mounted and builds the page of the current route. */
-export function render(): void {
-  const page = pages.get(state.route);
+let visit: Visit | undefined;
+
+/**
+ * Puts the current route on the screen, and settles when its page is loaded and mounted. The page that is shown
+ * already is only patched, unless it is to be mounted anew or has failed.
+ */
+export async function showPage({ remount = false } = {}): Promise<void> {
+  const { route } = state;
+  const entry = pages.get(route);
   const main = document.getElementById('main');
-  if (!page || !main) return;
+  if (!entry || !main) return;
+  const staysOnRoute = visit?.route === route;
+  if (staysOnRoute && !remount && !visit?.hasFailed) return render();
+
   const hadFocus = main.contains(document.activeElement);
-  const isShown = document.body.dataset.page === state.route;
-  if (page.refresh && isShown && hadFocus && isTextFieldElement(document.activeElement)) {
-    page.refresh();
+  visit?.end.abort();
+  closeTransientViewers();
+  const own: Visit = { route, end: new AbortController(), page: loadingPage };
+  const { signal } = own.end;
+  visit = own;
+  document.body.dataset.page = route;
+  if (!staysOnRoute) setMarkup(main, html``);
+  // What had the focus may be gone; the next tab key then goes on in the new page.
+  const show = (page: Page) => {
+    own.page = page;
+    paint(main, page);
+    if (hadFocus && document.activeElement === document.body) main.focus({ preventScroll: true });
+  };
+
+  try {
+    if (typeof entry === 'function') show(loadingPage);
+    const page = typeof entry === 'function' ? await entry() : entry;
+    if (signal.aborted) return;
+    show(page);
+    const release = await page.mount?.(main, signal);
+    if (signal.aborted) release?.();
+    else if (release) signal.addEventListener('abort', release);
+  } catch (error) {
+    if (signal.aborted) return;
+    own.end.abort();
+    own.hasFailed = true;
+    show({ nav: own.page.nav, view: () => failureView(route, error) });
+  }
+}
+
+const loadingPage: Page = { nav: '', view: () => html`<p class="loading" role="status">화면을 여는 중…</p>` };
+
+function failureView(route: Route, error: unknown): Markup {
+  return html`
+    <div class="empty">
+      ${icon('info')}
+      <p role="alert">${messageOf(error, '화면을 열지 못했어요. 다시 시도해주세요.')}</p>
+      <button type="button" class="button next" data-route="${route}">다시 열기</button>
+    </div>`;
+}
+
+/** The dialogs that fill the screen and store their work as it goes. */
+const COVERS = '#editor[open], .batch-panel[open]';
+
+/** Watches the dialog beneath which a render waits. */
+let uncovering: MutationObserver | undefined;
+
+/** Patches the shown page with what has changed, and leaves what it has mounted alone. A covered page waits. */
+export function render(): void {
+  const main = document.getElementById('main');
+  if (!visit || !main) return;
+  uncovering?.disconnect();
+  const cover = document.querySelector(COVERS);
+  if (cover) {
+    uncovering ??= new MutationObserver(render);
+    uncovering.observe(cover, { attributeFilter: ['open'] });
     return;
   }
-
-  for (const release of releases) release();
-  releases.clear();
-  closeTransientViewers();
-  state.scriptRender += 1;
-
-  document.body.dataset.page = state.route;
-  setMarkup(main, page.view());
-  // What had the focus is gone; the next tab key goes on in the new page.
-  if (hadFocus) main.focus({ preventScroll: true });
-  markNavigation(page.nav);
-  updateNavBackVisibility();
-  hydrateIcons();
-  applyStaticChromeLocale(document, state.appLocale);
-  void mount(page, main, state.scriptRender);
+  paint(main, visit.page);
+  visit.page.refresh?.(main);
 }
 
-async function mount(page: Page, main: HTMLElement, token: number): Promise<void> {
-  const mounting = page.mount?.(main, token);
-  const release = mounting instanceof Promise ? await mounting : mounting;
-  if (!release) return;
-  if (isCurrentRender(token)) releases.add(release);
-  else release();
+function paint(main: HTMLElement, page: Page): void {
+  patchMarkup(main, page.view());
+  markNavigation(page.nav);
+  updateNavBackVisibility();
+  applyStaticChromeLocale(document, state.appLocale);
 }
 
 function markNavigation(nav: string): void {

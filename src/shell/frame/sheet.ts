@@ -1,7 +1,8 @@
 import { html, type Markup, setMarkup } from '../../shared/html';
+import { icon } from '../../shared/icons';
+import type { SheetOptions } from '../../shared/room';
 import { onBackdropClick } from './backdrop';
-import { icon } from './icons';
-import { type SheetEntry, type SheetOptions, state } from './state';
+import { type SheetEntry, state } from './state';
 
 /** The one sheet of the app, in which every secondary screen opens. */
 export function sheetElement(): HTMLDialogElement {
@@ -21,7 +22,6 @@ export function sheet(title: string, content: Markup, options: SheetOptions = {}
     state.sheetStack = [];
   }
   state.currentSheetEntry = { title, reopen: options.reopen, navPersist: options.navPersist !== false };
-  state.menuSheetOpen = false;
   setMarkup(element, sheetMarkup(title, content, state.sheetStack.length > 0));
   if (element.open) element.querySelector<HTMLElement>('#sheet-title')?.focus();
   else element.showModal();
@@ -65,7 +65,6 @@ export function closeSheet({ discardChain = false } = {}): void {
 function forgetSheets(): void {
   state.sheetStack = [];
   state.currentSheetEntry = undefined;
-  state.menuSheetOpen = false;
 }
 
 /** The sheets that can come back after a route change, the shown one last. */

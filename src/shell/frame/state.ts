@@ -1,32 +1,16 @@
 import { DEFAULT_APP_LOCALE, type LocaleId } from '../../account/app-locale';
+import type { PageTabs, ReturnTarget, Route } from '../../model/navigation';
 import type { Project } from '../../model/project';
-
-/** The pages that exist. A name that is none of them leads home. */
-export type Route = 'home' | 'projects' | 'more';
+import type { SheetOptions } from '../../shared/room';
 
 /** The one sheet, as the back stack remembers it. */
-export interface SheetEntry {
+export interface SheetEntry extends Pick<SheetOptions, 'reopen' | 'navPersist'> {
   /** Two entries with one title are the same sheet. */
   title: string;
-  /** Shows this sheet again. A sheet without it can't be stepped back to. */
-  reopen?: (options?: SheetOptions) => unknown;
-  /** False keeps the sheet out of the navigation history. */
-  navPersist: boolean;
-}
-
-export interface SheetOptions {
-  /** Swaps the content of the open sheet; the sheet under it stays the same. */
-  replace?: boolean;
-  /** The sheet comes back by a step back, so that the one it replaces is not remembered. */
-  fromBack?: boolean;
-  /** Opens the sheet over a back stack that has been put in place before. */
-  keepStack?: boolean;
-  reopen?: SheetEntry['reopen'];
-  navPersist?: boolean;
 }
 
 /** A view that was left, with what it takes to come back to it. */
-export interface NavSnapshot {
+export interface NavSnapshot extends Partial<PageTabs>, ReturnTarget {
   route: Route;
   scrollY: number;
   /** The sheets that were open over the view, the shown one last. */
@@ -41,7 +25,8 @@ export interface InstallOffer extends Event {
 
 export interface ShellState {
   route: Route;
-  /** Newest last. */
+  tabs: PageTabs;
+  /** The views that were left, the newest last. */
   routeHistory: NavSnapshot[];
   /** The coming route change pushes no snapshot. */
   suppressHistoryPush: boolean;
@@ -55,15 +40,12 @@ export interface ShellState {
   currentSheetEntry?: SheetEntry;
   /** Sheets that were just closed, kept for a route change in the same turn. */
   pendingNavSheetChain?: SheetEntry[];
-  menuSheetOpen: boolean;
   toastTimer?: ReturnType<typeof setTimeout>;
 
-  /** Number of the current render. Whatever an older one started gives up. */
-  scriptRender: number;
   appLocale: LocaleId;
   deferredInstall?: InstallOffer;
 
-  /** Most recently saved first. */
+  /** The projects, the one that was saved last first. */
   projects: Project[];
   /** Search text and order of the projects page. */
   search: string;
@@ -73,12 +55,11 @@ export interface ShellState {
 /** The state of the app outside the open editor. Feature rooms never see it: what they need reaches them as arguments. */
 export const state: ShellState = {
   route: 'home',
+  tabs: { savedLibraryTab: 'links', findTab: 'search', workTab: 'projects', creatorTab: 'calendar' },
   routeHistory: [],
   suppressHistoryPush: false,
   dialogOpenSeq: 0,
   sheetStack: [],
-  menuSheetOpen: false,
-  scriptRender: 0,
   appLocale: DEFAULT_APP_LOCALE,
   projects: [],
   search: '',

@@ -5,7 +5,8 @@ import './sheet.css';
 import { beforeEach, expect, test } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import { validColor } from '../../model/look';
-import { html, type Markup, setMarkup } from '../../shared/html';
+import { html, type Markup, selectOptions, setMarkup } from '../../shared/html';
+import { patchMarkup } from '../../shared/patch';
 import { commitControl, installThemedControls } from './themed-controls';
 import { colorChoices, colorRGB, rgbColor } from './themed-controls-data';
 
@@ -192,4 +193,27 @@ test('colours are read and written channel by channel', () => {
   expect(invalid.filter(validColor)).toEqual([]);
   expect(colorRGB('#fff')).toEqual([255, 255, 255]);
   expect(colorChoices.map(({ value }) => rgbColor(colorRGB(value)))).toEqual(colorChoices.map(({ value }) => value));
+});
+
+test('a patch leaves the button and its open dialog in place, and both follow the markup', async () => {
+  const lengths = ['15', '30', '60'].map(id => ({ id, name: `${id}초` }));
+  const patch = async (chosen: string, extra = '') => {
+    patchMarkup(
+      host,
+      html`<b>${chosen}</b> <select aria-label="길이" ${extra}>${selectOptions(lengths, chosen)}</select> .`,
+    );
+    await Promise.resolve();
+  };
+  await patch('15');
+  const trigger = button('길이 · 15초').element();
+  await button('길이 · 15초').click();
+  await patch('30');
+  await button('60초').click();
+  expect(button('길이 · 60초').element()).toBe(trigger);
+
+  await patch('30');
+  expect([select().value, button('길이 · 30초').element()]).toEqual(['30', trigger]);
+  await expect.element(page.getByRole('combobox')).not.toBeInTheDocument();
+  await patch('30', 'hidden');
+  expect(host.querySelector('button')).toBeNull();
 });

@@ -1,6 +1,7 @@
 import { validColor } from '../../model/look';
 import './themed-controls.css';
 import { html, type Markup, setMarkup } from '../../shared/html';
+import { PATCHED, standIns } from '../../shared/patch';
 import { onBackdropClick } from './backdrop';
 import { colorChoices, colorRGB, rgbColor } from './themed-controls-data';
 
@@ -9,9 +10,6 @@ type ThemedControl = HTMLSelectElement | HTMLInputElement;
 
 const CONTROLS = 'select:not([multiple]), input[type="color" i]';
 const OBSERVED_ATTRIBUTES = ['disabled', 'selected', 'value', 'aria-label', 'hidden'];
-
-/** The button that stands in the page for each hidden control. */
-const triggers = new WeakMap<ThemedControl, HTMLButtonElement>();
 
 /** The one themed dialog that can be open, and the control that it serves. */
 let shown: { control: ThemedControl; dialog: HTMLDialogElement } | undefined;
@@ -45,7 +43,7 @@ function concernsControls({ type, addedNodes, removedNodes }: MutationRecord): b
 }
 
 function onChange({ target }: Event): void {
-  const trigger = triggers.get(target as ThemedControl);
+  const trigger = standIns.get(target as ThemedControl);
   if (!trigger) return;
   trigger.removeAttribute('aria-invalid');
   refresh(target as ThemedControl, trigger);
@@ -53,7 +51,7 @@ function onChange({ target }: Event): void {
 
 function onInvalid(event: Event): void {
   const select = event.target;
-  const trigger = select instanceof HTMLSelectElement && triggers.get(select);
+  const trigger = select instanceof HTMLSelectElement && standIns.get(select);
   if (!trigger) return;
   event.preventDefault();
   trigger.setAttribute('aria-invalid', 'true');
@@ -64,7 +62,7 @@ function onInvalid(event: Event): void {
 function scan(root: Document): void {
   for (const control of root.querySelectorAll<ThemedControl>(CONTROLS)) {
     const isHiddenByPage = control.hidden && control.dataset.themedNative !== 'true';
-    if (!isHiddenByPage) refresh(control, triggers.get(control) ?? bind(control));
+    if (!isHiddenByPage) refresh(control, standIns.get(control) ?? bind(control));
   }
 }
 
@@ -74,10 +72,11 @@ function bind(control: ThemedControl): HTMLButtonElement {
   trigger.type = 'button';
   trigger.className = 'themed-trigger';
   trigger.setAttribute('aria-haspopup', 'dialog');
-  triggers.set(control, trigger);
+  standIns.set(control, trigger);
   control.hidden = true;
   control.dataset.themedNative = 'true';
   control.after(trigger);
+  control.addEventListener(PATCHED, () => refresh(control, trigger));
   // A click on the label lands on the hidden control, where it would bring up the platform's picker.
   for (const element of [trigger, control]) {
     element.addEventListener('click', event => {
@@ -195,7 +194,7 @@ function closeDialog(): void {
   shown = undefined;
   dialog.close();
   dialog.remove();
-  triggers.get(control)?.focus({ preventScroll: true });
+  standIns.get(control)?.focus({ preventScroll: true });
 }
 
 /** The arrow keys go from button to button of a group, as its rows lie on the screen. */

@@ -1,8 +1,10 @@
 import type { EditorContext } from '../../editor/core/context';
+import type { EditorTab } from '../../model/navigation';
 import type { Project } from '../../model/project';
 import { formatDuration } from '../../shared/durations';
+import { icon } from '../../shared/icons';
 import { messageOf } from '../../shared/text';
-import { icon } from '../frame/icons';
+import { claim } from '../../shared/window-lock';
 import { closeSheet } from '../frame/sheet';
 import { state } from '../frame/state';
 import { toast } from '../frame/toast';
@@ -18,12 +20,9 @@ export async function launchEditor(project: Project, extra: Partial<EditorContex
   closeSheet({ discardChain: true });
   let release: (() => void) | undefined;
   try {
-    release = await claim(project);
+    release = await claim(`editor-${project.id}`);
     const blob = project.kind === 'file' ? await readSource(project) : undefined;
-    const [{ openEditor }, { rightsCheck }] = await Promise.all([
-      import('../../editor/session'),
-      import('../../rights/apply-rights'),
-    ]);
+    const { openEditor } = await import('../../editor/session');
     const session = await openEditor(project, {
       icon,
       toast,
@@ -31,7 +30,6 @@ export async function launchEditor(project: Project, extra: Partial<EditorContex
       blob,
       saved: state.projects.some(({ id }) => id === project.id),
       save: async edited => saveProject(edited),
-      rights: rightsCheck,
       ...extra,
       onClose(how) {
         release?.();
@@ -53,22 +51,16 @@ export async function launchEditor(project: Project, extra: Partial<EditorContex
   }
 }
 
-/** Two windows with one project would store over each other's work. Answers how to let it go. */
-function claim({ id }: Project): Promise<() => void> {
-  if (!('locks' in navigator)) return Promise.resolve(() => undefined);
-  return new Promise((resolve, reject) => {
-    const hold = (lock: Lock | null) => {
-      if (lock) return new Promise<void>(release => resolve(release));
-      throw new Error('다른 창에서 편집하고 있는 작업이에요. 그 창에서 편집을 마친 뒤 열어주세요.');
-    };
-    navigator.locks.request(`kovimbra-editor-${id}`, { ifAvailable: true }, hold).catch(reject);
-  });
-}
-
 async function readSource({ id }: Project): Promise<Blob> {
   const source = await videoStore('get', id);
   if (!source) throw new Error('원본 파일을 찾을 수 없어요. 파일을 다시 가져와주세요.');
   return source;
+}
+
+/** Opens the editor on a project of the list. One that has been deleted meanwhile opens nothing. */
+export async function openProject(id: string, initialTab?: EditorTab): Promise<void> {
+  const project = state.projects.find(entry => entry.id === id);
+  if (project) await launchEditor(project, { initialTab });
 }
 
 /** The editor on the video that comes with the app. Its project joins the list when it is first stored. */

@@ -1,8 +1,9 @@
 import { isNative } from '../../bridge/plugins';
 import { html, type Markup } from '../../shared/html';
-import { icon } from '../frame/icons';
+import { icon } from '../../shared/icons';
+import type { SheetOptions } from '../../shared/room';
 import { sheet } from '../frame/sheet';
-import { type SheetOptions, state } from '../frame/state';
+import { state } from '../frame/state';
 import { toast } from '../frame/toast';
 
 interface Step {
@@ -139,7 +140,11 @@ export function aboutSheet(): void {
 }
 
 export function licensesSheet(): void {
-  const lines = ['폰트: Pretendard / SIL Open Font License.', 'Android 런타임: Capacitor / MIT License.'];
+  const lines = [
+    '폰트: Pretendard / SIL Open Font License.',
+    'Android 런타임: Capacitor / MIT License.',
+    '영상 파일 처리: Mediabunny / Mozilla Public License 2.0.',
+  ];
   sheet('자료 출처와 라이선스', tip(...lines));
 }
 

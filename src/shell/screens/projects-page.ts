@@ -1,9 +1,30 @@
-import { siteAddresses } from '../../bridge/sites';
+import { thumbnailAddress } from '../../bridge/video-links';
 import type { Project } from '../../model/project';
 import { formatDuration } from '../../shared/durations';
-import { html, type Markup, selectOptions, setMarkup } from '../../shared/html';
-import { icon } from '../frame/icons';
+import { html, type Markup, partOf, selectOptions } from '../../shared/html';
+import { icon } from '../../shared/icons';
+import { onAction, onHook, type Rows, whileBusy } from '../../shared/room';
+import { render } from '../frame/routes';
+import { closeSheet } from '../frame/sheet';
 import { state } from '../frame/state';
+import { toast } from '../frame/toast';
+import { openProject } from './editor-launch';
+import { confirmSheet } from './info-sheets';
+import { clearProjects, removeProject } from './projects';
+
+/** What the controls of the projects page do, and the deleting of all projects. */
+export const projectRows: Rows = {
+  clicks: [
+    onHook('data-project', id => openProject(id)),
+    onHook('data-delete', askToDeleteProject),
+    onHook('data-confirm-delete', (id, button) => whileBusy(button, { toast }, () => deleteProject(id))),
+    onAction('clear', askToClearProjects),
+    onAction('confirm-clear', button => whileBusy(button, { toast }, deleteAllProjects)),
+    onAction('reset-search', resetSearch),
+  ],
+  inputs: [{ field: '#project-search', run: field => showProjects({ search: field.value }) }],
+  changes: [{ field: '#project-sort', run: field => showProjects({ sort: field.value === 'old' ? 'old' : 'new' }) }],
+};
 
 /** The creator's projects: search, order and one card each. */
 export function projectsPage(): Markup {
@@ -21,10 +42,16 @@ export function projectsPage(): Markup {
     <p class="note">${icon('info')}<span>프로젝트와 영상은 현재 기기의 이 브라우저에 저장돼요. 브라우저 데이터를 삭제하면 작업도 함께 삭제되니 완성본을 다운로드해주세요.</span></p>`;
 }
 
-/** Repaints what depends on the search, and leaves the field alone in which a syllable may be half composed. */
-export function repaintProjectResults(): void {
-  const results = document.getElementById('project-results');
-  if (results) setMarkup(results, projectResults());
+function showProjects(wanted: Partial<Pick<typeof state, 'search' | 'sort'>>): void {
+  Object.assign(state, wanted);
+  render();
+}
+
+function resetSearch(): void {
+  const field = partOf<HTMLInputElement>(document, '#project-search');
+  field.value = '';
+  field.focus();
+  showProjects({ search: '' });
 }
 
 /** The projects that match the search, in the chosen order. */
@@ -79,7 +106,7 @@ export function projectCard(project: Project): Markup {
   const isLink = project.kind === 'youtube';
   const length = formatDuration((project.end || 0) - (project.start || 0));
   return html`
-    <li class="card">
+    <li class="card" data-card="${project.id}">
       <button type="button" class="card-picture" data-project="${project.id}" tabindex="-1" aria-label="${project.title} 편집">${cardPicture(project)}<small>${isLink ? 'LINK' : length}</small></button>
       <button type="button" class="card-text" data-project="${project.id}">
         <b>${project.title}</b>
@@ -97,6 +124,50 @@ function cardPicture(project: Project): Markup {
 
 function pictureAddress({ poster, kind, youtubeId = '' }: Project): string | undefined {
   if (poster) return poster;
-  if (kind === 'youtube') return `${siteAddresses.thumbnails}/${encodeURIComponent(youtubeId)}/hqdefault.jpg`;
+  if (kind === 'youtube') return thumbnailAddress(youtubeId);
   return kind === 'sample' ? 'assets/source.webp' : undefined;
+}
+
+function askToDeleteProject(id: string): void {
+  const project = state.projects.find(entry => entry.id === id);
+  if (!project) return;
+  confirmSheet(
+    '프로젝트를 삭제할까요?',
+    `‘${project.title}’와 기기에 저장된 원본 파일이 삭제돼요. 다운로드한 완성본은 유지돼요.`,
+    html`data-confirm-delete="${id}"`,
+    '삭제하기',
+  );
+}
+
+async function deleteProject(id: string): Promise<void> {
+  try {
+    await removeProject(id);
+  } catch {
+    return toast('삭제할 수 없어요. 저장 권한을 확인해주세요.');
+  }
+  finishDeleting('프로젝트를 삭제했어요.');
+}
+
+function askToClearProjects(): void {
+  confirmSheet(
+    '모든 작업을 삭제할까요?',
+    `저장한 프로젝트 ${state.projects.length}개와 모든 업로드 영상이 이 브라우저에서 삭제돼요. 이 작업은 되돌릴 수 없어요.`,
+    html`data-action="confirm-clear"`,
+    '모두 삭제',
+  );
+}
+
+async function deleteAllProjects(): Promise<void> {
+  try {
+    await clearProjects();
+  } catch {
+    return toast('데이터를 삭제할 수 없어요. 저장 권한을 확인해주세요.');
+  }
+  finishDeleting('모든 프로젝트를 삭제했어요.');
+}
+
+function finishDeleting(message: string): void {
+  closeSheet({ discardChain: true });
+  render();
+  toast(message);
 }

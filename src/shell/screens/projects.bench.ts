@@ -1,14 +1,17 @@
 import { test } from 'vitest';
 import { figure, millisecondsOf, SCREEN_FRAME_MS } from '../../shared/bench';
 import { html, setMarkup } from '../../shared/html';
+import { addPage, render, showPage } from '../frame/routes';
 import { state } from '../frame/state';
 import { newProject, STORAGE_KEY, saveProject } from './projects';
-import { repaintProjectResults } from './projects-page';
+import { projectsPage } from './projects-page';
 
 const cue = { start: 1, end: 3, text: '로션이 마르기 전에 바르기 때문이에요' };
 
 test('a creator with 300 projects', () => {
-  setMarkup(document.body, html`<div id="project-results"></div>`);
+  setMarkup(document.body, html`<main id="main"></main>`);
+  addPage('home', { view: projectsPage, nav: 'home' });
+  void showPage();
   state.projects = Array.from({ length: 300 }, (_, index) => ({
     ...newProject('file'),
     title: `퇴근길 ${index}분 파스타, 설거지는 하나`,
@@ -16,7 +19,7 @@ test('a creator with 300 projects', () => {
   }));
   const search = () => {
     state.search = state.search === '9' ? '99' : '9';
-    repaintProjectResults();
+    render();
   };
   figure('A letter typed into the search among 300 projects', millisecondsOf(search), SCREEN_FRAME_MS);
 

@@ -94,7 +94,7 @@ function writeProjects(projects: Project[]): void {
 
 const otherProjects = (id: string) => (storedProjects() ?? state.projects).filter(project => project.id !== id);
 
-/** Saves a copy of the project at the head of the list and shows the page anew. */
+/** Saves a copy of the project at the head of the list and brings the page up to date. */
 export function saveProject(project: Project): Project {
   const saved = { ...structuredClone(project), updatedAt: Date.now() };
   writeProjects([saved, ...otherProjects(project.id)]);

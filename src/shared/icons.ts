@@ -1,4 +1,4 @@
-import { html, type Markup, setMarkup } from '../../shared/html';
+import { html, type Markup, setMarkup } from './html';
 
 const speaker = html`<path d="M4 9.5h3.5L12 5.5v13l-4.5-4H4z"/>`;
 const lens = html`<circle cx="10.8" cy="10.8" r="6.3"/><path d="m15.5 15.5 4.5 4.5"/>`;

@@ -1,0 +1,41 @@
+// Two windows that work on one thing would store over each other's work. A lock ends with its window at the latest.
+
+export interface ClaimOptions {
+  /** Lets the lock go when it aborts, and ends the wait for it with an abort. */
+  signal?: AbortSignal;
+  /** Waits until the other window is done, instead of failing. */
+  wait?: boolean;
+}
+
+/** Settles for each name when this window has let its lock go. The browser takes a moment over that, in which it would refuse them. */
+const leaving = new Map<string, Promise<unknown>>();
+
+/**
+ * Takes the lock of a name for this window, and answers how to let it go. While somebody else holds it, the claim
+ * fails with a sentence for the creator.
+ */
+export async function claim(name: string, { signal, wait = false }: ClaimOptions = {}): Promise<() => void> {
+  await leaving.get(name);
+  signal?.throwIfAborted();
+  // Locks exist only in secure contexts.
+  if (!('locks' in navigator)) return () => undefined;
+
+  return new Promise((resolve, reject) => {
+    let letGo = () => {};
+    const hold = (lock: Lock | null) => {
+      signal?.throwIfAborted();
+      if (!lock) throw new Error('다른 창에서 편집하고 있는 작업이에요. 그 창에서 편집을 마친 뒤 열어주세요.');
+      resolve(release);
+      return new Promise<void>(done => {
+        letGo = done;
+      });
+    };
+    const options = wait ? { signal } : { ifAvailable: true };
+    const gone = navigator.locks.request(`kovimbra-${name}`, options, hold).catch(reject);
+    const release = () => {
+      leaving.set(name, Promise.all([leaving.get(name), gone]));
+      letGo();
+    };
+    signal?.addEventListener('abort', release, { once: true });
+  });
+}
