@@ -3,7 +3,6 @@ import { defaultClientConditions } from 'vite';
 import { defineConfig } from 'vitest/config';
 import { findChromium } from './scripts/chromium.mjs';
 import { offlinePlugin } from './scripts/offline-plugin.ts';
-import { phonePlugin } from './simulator/phone/vite-plugin.ts';
 import { tinyModelsPlugin } from './simulator/speech/vite-plugin.ts';
 
 /** Browser sign-in exists only on a few local addresses; this is the first of them. */
@@ -33,10 +32,10 @@ const alone = (groupOrder: number) => ({
   sequence: { groupOrder },
 });
 
-export default defineConfig(({ mode }) => ({
+export default defineConfig({
   base: './',
   appType: 'mpa',
-  plugins: [mode === 'phone' ? phonePlugin() : offlinePlugin()],
+  plugins: [offlinePlugin()],
   server: { port: STUDIO_PORT },
   preview: { port: STUDIO_PORT },
   build: { target: 'es2023' },
@@ -81,4 +80,4 @@ export default defineConfig(({ mode }) => ({
       { extends: true, test: { name: 'bench', include: ['src/**/*.bench.ts'], ...pages(), ...alone(4) } },
     ],
   },
-}));
+});

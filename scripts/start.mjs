@@ -1,28 +1,60 @@
-// Opens the studio, straight after a clone. With `--phone` it opens inside the simulated phone.
+// Opens the studio, straight after a clone. With `--simulated` its servers are stand-ins on this machine; with `--phone`
+// they are too, and it opens inside the simulated phone.
 import { cp } from 'node:fs/promises';
 import { fetchModels } from './models.mjs';
 import { installPackages } from './ready.mjs';
 
 installPackages();
-const { build, createServer, preview } = await import('vite');
+const { build, createServer, preview, runnerImport } = await import('vite');
 
-const server = process.argv.includes('--phone') ? await openPhone() : await openStudio();
-console.log(`\nThe studio is open at ${server.resolvedUrls?.local[0]}${server.page}\n`);
+const inPhone = process.argv.includes('--phone');
+const isSimulated = inPhone || process.argv.includes('--simulated');
+const mode = isSimulated ? 'simulated' : 'production';
+// A build that knows the stand-ins must never lie where the one that ships is looked for.
+const outDir = isSimulated ? '.cache/simulated' : 'dist';
+// Loading the stand-ins would set this to "development", and the build would believe it.
+if (!inPhone) process.env.NODE_ENV ??= 'production';
+
+if (isSimulated) await openStandIns();
+console.log(`\nThe studio is open at ${inPhone ? await openPhone() : await openStudio()}\n`);
 
 try {
   await fetchModels();
   // The studio that is open was built without them.
-  if (!server.page) await cp('public/models', 'dist/models', { recursive: true });
+  if (!inPhone) await cp('public/models', `${outDir}/models`, { recursive: true });
 } catch (error) {
   console.warn('Speech recognition has to wait for its models.', error instanceof Error ? error.message : error);
 }
 
+async function openStandIns() {
+  /** @type {typeof import('../simulator/server/stand-ins.ts')} */
+  const { startStandIns, PORTS } = await load('./simulator/server/stand-ins.ts');
+  const { catalog, account } = await startStandIns({ ports: PORTS }).catch(error => {
+    console.error(error.message);
+    process.exit(1);
+  });
+  console.log(`Stand-in servers: catalog and studio at ${catalog.url}, account at ${account.url}`);
+}
+
 async function openStudio() {
-  await build({ logLevel: 'warn' });
-  return Object.assign(await preview(), { page: '' });
+  await build({ mode, build: { outDir }, logLevel: 'warn' });
+  const server = await preview({ mode, build: { outDir } });
+  return server.resolvedUrls?.local[0];
 }
 
 async function openPhone() {
-  const server = await createServer({ mode: 'phone' });
-  return Object.assign(await server.listen(), { page: 'simulator/phone/phone.html' });
+  /** @type {typeof import('../simulator/phone/vite-plugin.ts')} */
+  const { phonePlugin } = await load('./simulator/phone/vite-plugin.ts');
+  const server = await createServer({ mode, plugins: [phonePlugin()] });
+  await server.listen();
+  return `${server.resolvedUrls?.local[0]}simulator/phone/phone.html`;
+}
+
+/**
+ * A module in TypeScript, which Node 20 can't run by itself.
+ *
+ * @param {string} path
+ */
+async function load(path) {
+  return (await runnerImport(path)).module;
 }

@@ -1,5 +1,5 @@
 import { afterAll, expect, inject, test } from 'vitest';
-import { startServer } from '../simulator/server/server.mjs';
+import { startServer } from '../simulator/server/server';
 import { CACHE_NAME } from '../src/shell/offline/offline-data';
 import { newVisitor } from './app';
 

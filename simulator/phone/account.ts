@@ -1,4 +1,5 @@
-import type { AccountReply, AccountSignInPlugin, AccountUser, SocialPublishPlugin } from '../../src/bridge/plugins';
+import type { AccountReply, AccountSignInPlugin, SocialPublishPlugin } from '../../src/bridge/plugins';
+import type { AccountUser } from '../../src/model/account';
 import type { PhoneMemory } from './memory';
 import { type Inside, type Native, PhoneError } from './plugin';
 

@@ -8,6 +8,7 @@ import type {
   YouTubeOriginalPlugin,
 } from '../../src/bridge/plugins';
 import { bytesOf } from '../../src/shared/base64';
+import { clipAddress } from '../site/clips';
 import { base64Of } from './base64';
 import { installPhone, PhoneError } from './install';
 import { wavFile } from './voice';
@@ -159,15 +160,14 @@ test('a saved video outlives a restart, once for each request id, newest first',
 });
 
 test('an original arrives as a file that is gone after its release', async () => {
-  const clip = await film();
-  const sample = URL.createObjectURL(clip);
-  installPhone({ sample });
+  const clip = await (await fetch(clipAddress('talk'))).blob();
+  installPhone();
   const job = { requestId: 'original' };
   await originals.start({ ...job, videoId: 'abcdefghijk' });
   expect((await originals.status(job)).state).not.toBe('done');
   await expect.poll(async () => (await originals.status(job)).state).toBe('done');
   const done = await originals.status(job);
-  expect(done).toMatchObject({ videoId: 'abcdefghijk', progress: 100, width: 90, height: 160 });
+  expect(done).toMatchObject({ videoId: 'abcdefghijk', progress: 100, width: 640, height: 360 });
   const address = Capacitor.convertFileSrc(done.uri ?? '');
   expect((await (await fetch(address)).blob()).size).toBe(clip.size);
   await originals.release(job);

@@ -1,5 +1,6 @@
 // Only types may come from the app here: its code loads the bridge core, which looks for the phone at that moment.
 import type { pluginNames, SharedContent } from '../../src/bridge/plugins';
+import { type VideoSite, videoSite } from '../site/site';
 import { accountSignIn, socialPublish } from './account';
 import { audioChunks } from './audio-chunks';
 import { NativeBridge, type NativeCall, type Script, type Service } from './bridge';
@@ -26,8 +27,8 @@ export interface PhoneOptions {
   keepCalls?: number;
   /** Seconds that a download of an original or a model takes. */
   downloadSeconds?: number;
-  /** Address of the clip that stands in for every original. */
-  sample?: string;
+  /** The video site that the phone reaches; when absent, the one that the stand-in servers know too. */
+  site?: VideoSite;
 }
 
 export interface Phone {
@@ -66,7 +67,7 @@ export function installPhone(options: PhoneOptions = {}): Phone {
     clipboard: '',
     storageFull: false,
     downloadSeconds: options.downloadSeconds ?? 0.2,
-    sample: options.sample ?? '/assets/sample.mp4',
+    site: options.site ?? videoSite(),
     emit: (plugin, event, detail) => bridge.emit(plugin, event, detail),
   };
   const { receive, ...appIntake } = intake(inside);
@@ -75,7 +76,7 @@ export function installPhone(options: PhoneOptions = {}): Phone {
     AccountSignIn: accountSignIn(inside),
     AppIntake: appIntake,
     AudioChunks: audioChunks(),
-    ChannelFeeds: channelFeeds(),
+    ChannelFeeds: channelFeeds(inside),
     DeviceVideoLibrary: videoLibrary(inside),
     OnDeviceLlm: languageModel(inside),
     OnDeviceTts: onDeviceTts(),

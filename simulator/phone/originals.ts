@@ -1,26 +1,37 @@
 import type { OriginalStatus, YouTubeOriginalPlugin } from '../../src/bridge/plugins';
-import { captionLines } from './caption-lines';
+import { playTime } from '../../src/shared/durations';
+import { captionsOf, isCaptionLanguage } from '../site/captions';
+import { type ClipName, clipAddress, clips, secondsOf } from '../site/clips';
+import { type SiteVideo, thumbnailOf } from '../site/records';
 import { download, type Inside, type Native, PhoneError } from './plugin';
-import { sampleClip, siteVideo, videos } from './video-site';
+import { openVideo } from './site-pages';
 
 interface Job {
   status: OriginalStatus;
   stop: AbortController;
 }
 
+const CAPTION_MS = 20;
+
 /** Brings videos of the site to the phone, and tells what the site says about them. */
 export function originals(inside: Inside): Native<YouTubeOriginalPlugin> {
+  const { site, memory } = inside;
   const jobs = new Map<string, Job>();
   const captionReads = new Map<string, AbortController>();
 
-  async function bring(requestId: string, { status, stop }: Job, ranged: boolean): Promise<void> {
+  async function bring(requestId: string, { status, stop }: Job, video: SiteVideo, ranged: boolean): Promise<void> {
     try {
-      const { file, seconds = 0, width, height } = await sampleClip(inside.sample);
+      const downloadedNote = `YouTubeOriginal:${video.id}`;
+      const clip = video.largerClip && (await memory.read(downloadedNote)) ? video.largerClip : video.clip;
+      if (!clip) throw new PhoneError('진행 중인 라이브 방송은 가져올 수 없어요.', 'LIVE');
+      const file = await fetchClip(clip);
       status.state = 'downloading';
       await download(inside, stop.signal, fraction => {
         status.progress = Math.round(fraction * 100);
       });
+      if (video.largerClip) await memory.write(downloadedNote, true);
       const uri = inside.files.put(`file:///data/user/0/studio/cache/originals/${requestId}.mp4`, file);
+      const { seconds, width, height } = clips[clip];
       // The file always covers the whole video, also when a part would have been enough.
       Object.assign(status, { state: 'done', message: '원본을 가져왔어요.', uri, width, height });
       if (ranged) Object.assign(status, { rangeStart: 0, rangeEnd: seconds });
@@ -39,11 +50,12 @@ export function originals(inside: Inside): Native<YouTubeOriginalPlugin> {
 
   return {
     async start({ requestId, videoId, startSec, endSec }) {
-      const { title } = siteVideo(videoId);
+      const video = openVideo(site, videoId);
+      const { title } = video;
       const status = { state: 'preparing', videoId, title, progress: 0, message: '원본을 가져오는 중…' };
       const job: Job = { status, stop: new AbortController() };
       jobs.set(requestId, job);
-      void bring(requestId, job, startSec !== undefined && endSec !== undefined);
+      void bring(requestId, job, video, startSec !== undefined && endSec !== undefined);
     },
     async status({ requestId }) {
       return jobOf(requestId).status;
@@ -59,46 +71,69 @@ export function originals(inside: Inside): Native<YouTubeOriginalPlugin> {
     },
 
     async metadata({ videoId }) {
-      const { id, publishedAt: _, ...video } = siteVideo(videoId);
-      const { seconds = 0 } = await sampleClip(inside.sample);
+      const video = openVideo(site, videoId);
+      const { title, description, tags, channel, license, views } = video;
       return {
-        ...video,
-        videoId: id,
-        uploader: video.channel,
-        channelUrl: `https://www.youtube.com/channel/${video.channelId}`,
-        license: 'youtube',
-        duration: Math.round(seconds),
+        videoId,
+        title,
+        description,
+        tags: [...tags],
+        uploader: channel.title,
+        channel: channel.title,
+        channelId: channel.id,
+        channelUrl: `https://www.youtube.com/channel/${channel.id}`,
+        license,
+        views,
+        duration: secondsOf(video),
       };
     },
 
-    async searchMetadata({ query, limit, page }) {
-      const words = query.toLowerCase().split(/\s+/).filter(Boolean);
-      const found = videos.filter(({ title, channel, tags }) => {
-        const text = [title, channel, ...tags].join(' ').toLowerCase();
-        return words.every(word => text.includes(word));
-      });
-      const { seconds = 0 } = await sampleClip(inside.sample);
-      const items = found.slice(page * limit, (page + 1) * limit);
-      return {
-        items: items.map(video => ({ ...video, duration: Math.round(seconds), thumbnail: '' })),
-        hasNextPage: found.length > (page + 1) * limit,
-      };
+    async searchMetadata({ query, country, limit, page }) {
+      const found = site.search(query, country);
+      const end = (page + 1) * limit;
+      return { items: found.slice(page * limit, end).map(searchRow), hasNextPage: found.length > end };
     },
 
     async captions({ requestId, videoId, language }) {
-      const { title, description, tags } = siteVideo(videoId);
+      const video = openVideo(site, videoId);
       const stop = new AbortController();
       captionReads.set(requestId, stop);
-      try {
-        const { seconds = 0 } = await sampleClip(inside.sample);
-        if (stop.signal.aborted) throw new PhoneError('자막 가져오기를 취소했어요.', 'CANCELLED');
-        return { videoId, language, segments: captionLines(language, seconds), title, description, tags };
-      } finally {
-        captionReads.delete(requestId);
+      await new Promise(resolve => setTimeout(resolve, CAPTION_MS));
+      captionReads.delete(requestId);
+      if (stop.signal.aborted) throw new PhoneError('자막 가져오기를 취소했어요.', 'CANCELLED');
+      if (!video.hasCaptions || !isCaptionLanguage(language)) {
+        throw new PhoneError('이 언어의 자막이 없어요.', 'NO_CAPTIONS');
       }
+      const { title, description, tags } = video;
+      const segments = captionsOf(language, secondsOf(video));
+      return { videoId, language, segments, title, description, tags: [...tags] };
     },
     async cancelCaptions({ requestId }) {
       captionReads.get(requestId)?.abort();
     },
   };
+}
+
+/** What a list of results shows of a video: no licence, date or description. */
+function searchRow(video: SiteVideo) {
+  const { id, title, channel, views } = video;
+  const duration = secondsOf(video);
+  return {
+    id,
+    title,
+    channel: channel.title,
+    channelId: channel.id,
+    duration,
+    durationLabel: playTime(duration),
+    views,
+    viewsLabel: `조회수 ${views.toLocaleString('ko-KR')}회`,
+    thumbnail: thumbnailOf(id),
+    ...(!video.clip && { liveStatus: 'is_live' }),
+  };
+}
+
+async function fetchClip(name: ClipName): Promise<Blob> {
+  const reply = await fetch(clipAddress(name)).catch(() => undefined);
+  if (!reply?.ok) throw new PhoneError('원본을 가져오지 못했어요. 네트워크를 확인해주세요.', 'NETWORK');
+  return reply.blob();
 }

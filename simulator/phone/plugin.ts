@@ -1,3 +1,4 @@
+import type { VideoSite } from '../site/site';
 import type { PhoneFiles } from './files';
 import type { PhoneMemory } from './memory';
 
@@ -13,8 +14,7 @@ export interface Inside {
   storageFull: boolean;
   /** Seconds that a download takes. */
   downloadSeconds: number;
-  /** Address of the clip that stands in for every original. */
-  sample: string;
+  site: VideoSite;
   emit(plugin: string, event: string, detail: unknown): void;
 }
 

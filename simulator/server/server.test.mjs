@@ -2,7 +2,7 @@ import { mkdtemp, rm, writeFile } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterAll, beforeAll, expect, test } from 'vitest';
-import { startServer } from './server.mjs';
+import { startServer } from './server.ts';
 
 /** @type {string} */
 let root;
@@ -12,11 +12,14 @@ let server;
 beforeAll(async () => {
   root = await mkdtemp(join(tmpdir(), 'served-'));
   await writeFile(join(root, 'index.html'), '<!doctype html>');
+  await writeFile(join(root, 'guide.pdf'), '%PDF');
   await writeFile(join(root, 'clip.mp4'), '0123456789');
   server = await startServer({
     root,
     routes: {
       'POST /api/echo': ({ body, url }) => ({ status: 201, body: { body, word: url.searchParams.get('word') } }),
+      'GET /client': () => ({ text: 'start("하나")', headers: { 'content-type': 'text/javascript' } }),
+      'GET /moved': () => ({ status: 302, headers: { Location: '/client' } }),
     },
   });
 });
@@ -35,6 +38,7 @@ test('files come with their type, and a missing one is missing', async () => {
     'text/html; charset=utf-8',
     '<!doctype html>',
   ]);
+  expect((await ask('/guide.pdf')).headers.get('content-type')).toBe('application/pdf');
   expect((await ask('/no/such/page')).status).toBe(404);
   expect((await ask(`/..%2f..%2f..%2f..%2fetc%2fpasswd`)).status).toBe(404);
 });
@@ -56,6 +60,13 @@ test('a route answers with JSON, also for pages of another port', async () => {
   expect([reply.status, await reply.json()]).toEqual([201, { body: { a: 1 }, word: '하나' }]);
   expect(reply.headers.get('access-control-allow-origin')).toBe('*');
   expect((await ask('/api/echo', { method: 'POST', body: '{' })).status).toBe(400);
+});
+
+test('a route can answer with a text and headers of its own', async () => {
+  const reply = await ask('/moved');
+  expect(reply.redirected).toBe(true);
+  expect([reply.headers.get('content-type'), await reply.text()]).toEqual(['text/javascript', 'start("하나")']);
+  expect(reply.headers.get('access-control-allow-origin')).toBe('*');
 });
 
 test('faults come and go while the server runs', async () => {

@@ -9,7 +9,7 @@ import { overlapsMostly } from '../../src/speech/transcript/semantic-highlights'
 import { type ReplyFault, spoil } from '../language/faults';
 import { describeScenes, pickClip, translate } from '../language/writer';
 import { onDeviceTts } from '../phone/speech';
-import type { Routes } from './server.mjs';
+import type { Routes } from './server';
 
 const model = 'qwen2.5:7b';
 
