@@ -1,9 +1,9 @@
 // The loops that touch every sample of a source's sound. The caller writes samples into the scratch buffer, calls once,
 // and reads the answer from the peaks buffer or the call's result. After a change: `node scripts/kernel.mjs`.
 
-/** 64 KB, which stay in a processor's fast cache between the copy and the call. */
+/** Samples in the scratch buffer: 64 KB, which stay in a processor's fast cache between the copy and the call. */
 const SCRATCH: i32 = 16384;
-/** More than the widest waveform has bins. */
+/** Values in the peaks buffer: more than the widest waveform has bins. */
 const PEAKS: i32 = 4096;
 
 const scratch = memory.data(SCRATCH * 4, 16);
@@ -25,7 +25,7 @@ export function peaks_f32_capacity(): i32 {
   return PEAKS;
 }
 
-/** Of every stride-th sample. */
+/** The mean square of every `stride`-th of the first `length` samples. */
 export function rms_mean_square(length: i32, stride: i32): f64 {
   if (stride === 1) return energy(0, length) / length;
   let sum: f64 = 0;
@@ -68,7 +68,7 @@ export function accumulate_waveform_peaks(
   }
 }
 
-/** `length` in bytes. Average luma in the low 16 bits, percentage of darker pixels in the high ones. */
+/** Measures `length` bytes of pixels: average luma in the low 16 bits, percentage of darker pixels in the high ones. */
 export function rgba_luma_stats(length: i32, darkThreshold: u32): u32 {
   const pixels: u32 = length >> 2;
   if (!pixels) return 0;
@@ -83,7 +83,7 @@ export function rgba_luma_stats(length: i32, darkThreshold: u32): u32 {
   return average | ((<u32>((<u64>dark * 100) / pixels)) << 16);
 }
 
-/** −1 before the view, `bins` after it. */
+/** The bin that a time falls into: −1 before the view, `bins` after it. */
 function binAt(time: f64, bins: i32, viewStart: f64, viewEnd: f64): i32 {
   if (time < viewStart) return -1;
   if (time >= viewEnd) return bins;

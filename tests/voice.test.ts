@@ -1,5 +1,5 @@
 import { expect, onTestFinished, test } from 'vitest';
-import { startServer } from '../simulator/server/server.mjs';
+import { startServer } from '../simulator/server/server';
 import { studioServer } from '../simulator/server/studio';
 import { newVisitor, openStudio, pickVideo } from './app';
 

@@ -5,7 +5,7 @@ import { createDubbingAudio, followDubbingPlayback } from './voice/dubbing-playb
 import { dubbingProject, keepsOriginalSpeech } from './voice/dubbing-project';
 import { loadDubbing } from './voice/dubbing-store';
 
-/** For every recording. */
+/** The music and the voice, as every recording is handed them. */
 export const recordingSound: RecordingSound = {
   hasActiveBgm,
   isOriginalMutedByBgm,

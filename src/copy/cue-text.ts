@@ -5,17 +5,17 @@ import { danglingEnd, fragmentEnd, stageDirections, teaser, unmarkedEnd } from '
 
 // Lengths are UTF-16 code units.
 
-/** Without notes in brackets, speaker arrows and sound descriptions. */
+/** The text without notes in brackets, speaker arrows and sound descriptions. */
 export function cleanSubtitleCueText(text: string | undefined): string {
   return oneLine((text ?? '').replace(/\[[^\]]*\]|>{2,}|[♪♬]+/g, ' ').replace(soundInParentheses, ' '));
 }
 
-/** A line of a song keeps its notes, unless they are stage directions. */
+/** A line of a song without stage directions, speaker arrows and signs for music; other notes in brackets stay. */
 export function cleanLyricCueText(text: string | undefined): string {
   return oneLine((text ?? '').replace(stageDirections, ' ').replace(/>{2,}|[♪♬♩♫]+/g, ' '));
 }
 
-/** A copy without noise. Recognised words belong to their text, and in brackets that the creator typed stands no noise. */
+/** A copy of the cue without noise. One with recognised words, or that the creator typed, keeps its text. */
 export function cleanCue<Cue extends SubtitleCue>(cue: Cue, kind: RecommendKind = 'talk'): Cue {
   if (cue.words?.length || isTypedCue(cue)) return { ...cue };
   return { ...cue, text: kind === 'music' ? cleanLyricCueText(cue.text) : cleanSubtitleCueText(cue.text) };
@@ -31,7 +31,7 @@ export function normalizeRecommendKind(kind: unknown): RecommendKind {
   return kind === 'music' ? 'music' : 'talk';
 }
 
-/** Letters and digits in lower case. Texts with the same key count as the same. */
+/** The key of a text: its letters and digits in lower case. Texts with the same key count as the same. */
 export function normCompare(text: string): string {
   return text.replace(/[^\p{L}\p{N}]/gu, '').toLowerCase();
 }
@@ -49,7 +49,7 @@ export function piecesOf(line: string, marks: '' | ',·' | ',·/' | '·/' = ''):
     .filter(Boolean);
 }
 
-/** Cut between words when it is too long. */
+/** The text on one line, cut between words and ended with "…" when it is too long. */
 export function clampCommentary(text: string, maxLength = 64): string {
   const line = oneLine(text)
     .replace(/[,·~]+$/, '')
@@ -61,7 +61,9 @@ export function clampCommentary(text: string, maxLength = 64): string {
   return `${kept.replace(/[,·\s]+$/, '').trim() || cut.trim()}…`;
 }
 
-/** `headlineKey`: of `normCompare`. A text without letters repeats every headline. */
+/**
+ * Whether a text repeats the headline whose `normCompare` is `headlineKey`. A text without letters repeats every one.
+ */
 export function isDuplicateOfHeadline(text: string, headlineKey: string): boolean {
   const key = normCompare(text);
   if (!key || key === headlineKey) return true;

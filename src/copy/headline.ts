@@ -23,7 +23,7 @@ import {
 } from './sentences';
 import { four } from './vocabulary';
 
-/** Says nothing at the start of a headline. */
+/** Matches a word that says nothing at the start of a headline. */
 const interjection = new RegExp(
   `^(?!${four})(?:그리고|그래서|근데|그런데|자|어|음|아|응|네|예|그|저|뭐)(?:[.?!,\\s]+|$)`,
 );
@@ -64,7 +64,7 @@ export function clampHeadlineText(text: string, maxLength = 38): string {
   return `${kept.trim()}…`;
 }
 
-/** At most 40 characters, from `text`, else from `fallback`. */
+/** A headline of at most 40 characters, from `text`, else from `fallback`. */
 export function buildRecommendationHeadline(text: string, fallback = '', options: HeadlineOptions = {}): string {
   const { cues = [], items = [], previousHeadline, cycleIndex = 0 } = options;
   if (normalizeRecommendKind(options.kind) === 'music' || items.some(isSong)) {

@@ -18,9 +18,9 @@ import {
 export interface MusicPhrasePreset {
   id: MusicPhraseStyle;
   label: string;
-  /** Inside sentences and on buttons. */
+  /** The phrase as it stands inside sentences and on buttons. */
   shortLabel: string;
-  /** Of the best part, and of the others. */
+  /** The badge of a song's best part; the other parts have `subBadge`. */
   peakBadge: string;
   subBadge: string;
   noteTag: string;
@@ -135,13 +135,13 @@ export function resolveMusicPhraseMeta(raw: RawMusicPhrase): MusicPhraseMeta {
 
 export const MUSIC_PHRASE_STORAGE_KEY = 'kovimbra-music-phrase-v1';
 
-/** The last choice, on this device. */
+/** The phrase that was chosen last on this device. */
 export function readStoredMusicPhrase(): MusicPhrase {
   const stored = readSetting(MUSIC_PHRASE_STORAGE_KEY);
   return phraseOf(isRecord(stored) ? stored : {});
 }
 
-/** What was stored. */
+/** Stores the chosen phrase on this device, and answers it as stored. */
 export function writeStoredMusicPhrase(raw: RawMusicPhrase): MusicPhrase {
   const phrase = phraseOf(raw);
   writeSetting(MUSIC_PHRASE_STORAGE_KEY, phrase);
@@ -160,7 +160,7 @@ export interface MusicCopyOptions extends Omit<CopyOptions, 'kind'> {
   combinedCount?: number;
 }
 
-/** At most 38 characters: a line that comes back, else the song's name. */
+/** A headline of at most 38 characters for a part of a song: a line that comes back, else the song's name. */
 export function buildMusicRecommendationHeadline(options: MusicCopyOptions & { previousHeadline?: string }): string {
   const { cues = [], transcript = '', previousHeadline, cycleIndex, combinedCount = 1 } = options;
   const { shortLabel } = resolveMusicPhraseMeta(options);
@@ -198,7 +198,7 @@ function catchiestLines(cues: RecommendationCue[]): string[] {
     .map(({ text }) => text);
 }
 
-/** At most 64 characters. */
+/** A commentary of at most 64 characters for a part of a song. */
 export function buildMusicRecommendationNote(
   options: MusicCopyOptions & { headline?: string; isPeakClimax?: boolean; previousNote?: string },
 ): string {

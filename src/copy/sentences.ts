@@ -27,7 +27,7 @@ import {
 
 type Speech = Pick<RecommendationCue, 'text' | 'hidden'>[];
 
-/** Each replaced at the end of a sentence, in this order. */
+/** Spoken endings and their polite forms, replaced at the end of a sentence in this order. */
 const POLITE_ENDINGS: [ending: RegExp, polite: string][] = [
   [/잖아요?$/, '잖아요'],
   [/거든요?$/, '거든요'],
@@ -104,7 +104,7 @@ export function compactTopicSnippet(text: string, maxLength = 22): string {
   return words.length <= maxLength ? words : '';
 }
 
-/** Holds or ends with a particle or a verb. */
+/** Matches a text that holds or ends with a particle or a verb. */
 const sentenceParts =
   /,|[가-힣](?:[은는이가을를도에고면게]|에서|으로)\s|(?:[요다죠까고며은는을를에거것]|에서|으로|부터|까지|처럼|보다|때문|정도)$/;
 
@@ -115,7 +115,10 @@ export function topicName(text: string, maxLength: number): string {
   return name.length <= maxLength ? name : '';
 }
 
-/** "이 가방" of "이 가방은 정말 가벼워요". A verb before its noun can end like it, but seldom with the particle that a noun would have. */
+/**
+ * What a sentence speaks of: "이 가방" in "이 가방은 정말 가벼워요". A verb before its noun can end like it, but seldom with the
+ * particle that a noun would have.
+ */
 function subjectOf(sentence: string): string {
   const [, name = '', noun = '', particle] = /^((?:[이그저제]\s)?([가-힣]+))([은는])\s/.exec(sentence) ?? [];
   const isNoun = finalOf(noun.slice(-1)) > 0 === (particle === '은') && !noSubject.test(noun);
@@ -133,21 +136,21 @@ export function connectFirstClause(text: string): string {
   return ending && final ? `${stem}${last}고` : topicName(sentence, 24);
 }
 
-/** Says something of its own: no greeting, no outro, no teaser, no half sentence. */
+/** Whether a text says something of its own: no greeting, no outro, no teaser, no half sentence. */
 export const isUsable = (text: string, letters: number): boolean =>
   letterCount(text) >= letters &&
   ![outro, courtesy, openEnd].some(pattern => pattern.test(text)) &&
   !isTransitionOrDanglingCommentary(text);
 
 export interface RankedSpeech {
-  /** Polished, best first, no two the same. */
+  /** The polished sentences, best first, no two the same. */
   sentences: string[];
   /** The cleaned cues. */
   lines: string[];
   transcript: string;
 }
 
-/** `headline`: sentences that repeat it come last. */
+/** The sentences of a speech that could be a commentary, best first; those that repeat `headline` come last. */
 export function rankCommentaryCandidates(
   cues: Speech = [],
   transcript: string | TranscriptSegment[] = '',
@@ -184,7 +187,7 @@ function worthOf(text: string, headlineKey: string): number {
   );
 }
 
-/** Cues break sentences anywhere: they are joined until one ends, or grows too long. */
+/** The sentences of lines that break them anywhere: lines are joined until one ends, or grows too long. */
 export function sentencesOf(lines: string[]): string[] {
   const sentences: string[] = [];
   let open = '';

@@ -3,7 +3,10 @@
 /** What may follow the last word of a sentence. */
 const END = `[.?!…"')~\\s]*$`;
 
-/** Any of the entries, the first that fits. Commas separate them; a blank in one stands for any blanks or none. */
+/**
+ * A pattern for any of the entries, the first that fits. Commas separate them; a blank in one stands for any blanks or
+ * none.
+ */
 export const anyOf = (entries: string): string =>
   `(?:${entries
     .trim()
@@ -14,7 +17,7 @@ export const anyOf = (entries: string): string =>
 const ending = (entries: string) => new RegExp(anyOf(entries) + END);
 const counted = (entries: string) => new RegExp(anyOf(entries), 'g');
 
-/** A note in brackets or a sign for music, and nothing else. */
+/** Matches a note in brackets or a sign for music, and nothing else. */
 export const nonSpeech = /^\s*(?:\[[^\]]*\]|\([^)]*\)|♪+|♬+)\s*$/;
 
 export const productWords = counted(
@@ -23,7 +26,7 @@ export const productWords = counted(
   팁입니다, 비결, 장점, 써보, 보여드, 소개, 브랜드, 제품, 아이템, 데일리`,
 );
 
-/** Makes a viewer stay. */
+/** Words that make a viewer stay. */
 export const hookWords = counted(
   `?, !, 1위, 첫 번째, 두 번째, 세 번째, 진짜, 완전, 대박, 실제로, 꼭 사, 저만 먹고, 무조건, 유일하게, 최초, 최고`,
 );
@@ -35,12 +38,12 @@ export const insightWords = counted(
 
 export const numberWithUnit = /\d+\s*(?:개|번|초|분|시간|일|달|년|원|만원|%|배|위|살|명|가지|단계|g|ml|kg|cm)/i;
 
-/** Asks to subscribe, or points to the next video. */
+/** Matches a line that asks to subscribe, or points to the next video. */
 export const outro = new RegExp(
   anyOf('구독하기, 구독과 좋아요, 좋아요 와 구독, 알림 설정, 암암 설정, 댓글도 많이, 다음 영상에서'),
 );
 
-/** The sentence goes on, or only announces something. */
+/** Matches the end of a sentence that goes on, or only announces something. */
 export const danglingEnd = ending(
   `니까, 으니, 는데, 은데, 건데, 인데, 던데, 텐데, 는데요, 은데요, 건데요, 인데요, 던데요, 텐데요, 해서, 아서, 어서, 여서, 지만, 면서,
   려고, 으려고, 다가, 길래, 더니, 면, 으면, 거나, 든지, 같아서, 좋아해서, 있어서, 없어서, 때문에, 위해서, 통해서, 보여 드릴게요,
@@ -51,7 +54,7 @@ export const danglingEnd = ending(
 const subject = '아이템, 제품, 물건, 템, 가방, 소장품, 것, 거, 얘기, 주제, 순서';
 const leadIn = `^(?:${anyOf('자, 그럼, 이제, 그리고, 근데, 어')}\\s*)*`;
 
-/** Only announces what comes next. */
+/** Matches a line that only announces what comes next. */
 export const teaser = new RegExp(
   [
     `${leadIn}(?:그?다음)\\s*${anyOf(subject)}`,
@@ -64,10 +67,10 @@ export const teaser = new RegExp(
   ].join('|'),
 );
 
-/** A clause that goes on. The nouns 최고 and 광고 end like one. */
+/** Matches the end of a clause that goes on; not the nouns 최고 and 광고, which end like one. */
 export const openEnd = /(?:[^최광]고|며|보다)$/;
 
-/** Greets, thanks, or says what will be done next: nothing that a viewer wants to read. */
+/** Matches a line that greets, thanks, or says what will be done next: nothing that a viewer wants to read. */
 export const courtesy = new RegExp(
   `^다음은\\s|${anyOf(
     `안녕하세요, 안녕하십니까, 안녕하세요 여러분, 반갑습니다, 감사합니다, 고맙습니다, 수고하셨습니다, 부탁드려요, 부탁드립니다, 볼게요, 보겠습니다,
@@ -75,20 +78,20 @@ export const courtesy = new RegExp(
   )}${END}`,
 );
 
-/** Stands where the subject does, but names no thing. */
+/** Matches a word that stands where the subject does, but names no thing. */
 export const noSubject = new RegExp(
   `^${anyOf('오늘, 지금, 이번, 처음, 다음, 원래, 사실, 어제, 요즘, 평소, 여기, 거기, 이거, 그거, 저희, 우리, 여러분, 나중')}$|` +
     `${anyOf('에, 에서, 까지, 보다, 로, 한테, 하, 되, 드, 싶, 같')}$`,
 );
 
-/** Goes on with the sentence of the line before. */
+/** Matches a line that goes on with the sentence of the line before. */
 export const danglingStart = new RegExp(
   `^(?:${anyOf('왜냐하면, 않, 말고, 에서, 에게, 에는, 에도, 이라서, 라서, 해서, 니까, 는데, 지만, 덜해요, 쓰는데요, 있는데요, 하는데요')}|` +
     `${anyOf('같아요, 겁니까, 를, 을, 이, 가, 은, 는, 의, 에, 도, 로, 으로')}\\s|성인(?![\\p{L}\\p{N}]))`,
   'u',
 );
 
-/** Breaks off after a word that needs another. */
+/** Matches a line that breaks off after a word that needs another. */
 export const fragmentEnd = new RegExp(
   `(?:^|\\s)${anyOf(
     `저는, 제가, 이건, 이거는, 그건, 너무, 정말, 진짜, 엄청, 완전, 계속, 약간, 이렇게, 어떻게, 그리고, 그래서, 근데, 그런데, 아니면,
@@ -96,7 +99,7 @@ export const fragmentEnd = new RegExp(
   )}${END}`,
 );
 
-/** A sentence has come to its end. Some of these also stand in `danglingEnd`: who needs a finished one asks both. */
+/** Matches the end of a sentence. Some of these also stand in `danglingEnd`: who needs a finished one asks both. */
 export const strongClosure = ending(
   `다, 니다, 랍니다, 습니다, 입니다, 어요, 아요, 해요, 워요, 춰요, 져요, 쳐요, 써요, 예요, 이에요, 네요, 군요, 잖아요, 거든요, 봐요,
   래요, 대요, 죠, 지, 하하, 최고예요, 추천템!`,
@@ -119,7 +122,7 @@ export const stageDirections = new RegExp(
   'gi',
 );
 
-/** "네" as the number: "네 시", "네 번". */
+/** The pattern of "네" as the number four: "네 시", "네 번". */
 export const four = '네\\s+(?:시|번|개|가지|명|살|달|분)';
 
 /** A word at the start that says nothing. */
@@ -130,7 +133,7 @@ export const filler = new RegExp(
   )}|어+|음+|아+)[,.…\\s]+`,
 );
 
-/** Why a planner chose a clip, when it had nothing to say. */
+/** Matches the reasons that a planner gives for a clip when it has nothing to say. */
 export const genericReason = new RegExp(`^${anyOf('원본 구간, 질문과 답이 있습니다, 선택 이유')}[.?!\\s]*$`);
 
 /** How often the words of a counted list occur. */

@@ -6,22 +6,23 @@ import type { DisplayProjection } from '../model/translation';
 import { soundInBrackets, soundInParentheses, stripSpeakerArrows } from '../shared/text';
 import { displayTextProject } from './display-projection';
 import { BILINGUAL_SUBTITLES_ENABLED } from './language-policy';
-import { koreanLine } from './subtitle-language';
+import { type BilingualCaption, koreanLine } from './subtitle-language';
 
 /**
  * A project as it is drawn at one moment: in its output language, with the headline and note of that moment. Its
  * `caption` is the line that shows, and under it the translation when there is one.
  */
 export type CaptionVisual = Project &
-  DisplayProjection & {
-    captionOriginal: string;
-    /** Empty when there is none. */
-    captionTranslation: string;
+  DisplayProjection &
+  BilingualCaption & {
     /** Where the spoken word begins and ends in `caption`, in UTF-16 code units. */
     captionActiveRange: [start: number, end: number] | null;
   };
 
-/** Takes the stored project, not its translated copy. Cheap enough for every frame. `time` in seconds of the source. */
+/**
+ * The project as it is drawn at `time`, in seconds of the source. Takes the stored project, not its translated copy.
+ * Cheap enough for every frame.
+ */
 export function captionVisualAtTime(project: Project, time: number): CaptionVisual {
   const shown = displayTextProject(project);
   const { original, translated } = captionPartsAtTime(shown, time);
@@ -38,7 +39,7 @@ export function captionVisualAtTime(project: Project, time: number): CaptionVisu
 
 export interface CaptionParts {
   original: string;
-  /** Empty when there is none, or when it says the same. */
+  /** The translation under the line; empty when there is none, or when it says the same. */
   translated: string;
 }
 
@@ -51,7 +52,7 @@ export function captionPartsAtTime(shown: Project & DisplayProjection, time: num
   return { original, translated: translated === original ? '' : translated };
 }
 
-/** Only the text of the caption, as `captionVisualAtTime` has it. */
+/** The text of the caption at `time`, as `captionVisualAtTime` has it. */
 export function captionAtTime(project: Project, time: number): string {
   return joinedCaption(captionPartsAtTime(displayTextProject(project), time));
 }
@@ -72,7 +73,10 @@ function originalLine(shown: Project, cue: SubtitleCue | undefined): string {
   return text.includes('>>') ? stripSpeakerArrows(text) : text;
 }
 
-/** What recognisers put in brackets is a sound; what creators put there is a text, such as "[1단계]". */
+/**
+ * The text without notes of sounds. What recognisers put in brackets is a sound; what creators put there is a text,
+ * such as "[1단계]".
+ */
 function withoutSounds(text: string, keepsBrackets: boolean): string {
   return stripSpeakerArrows(
     text
@@ -121,7 +125,10 @@ function estimatedWords({ start, end }: SubtitleCue, line: string): TranscriptWo
   });
 }
 
-/** A moment between two segments belongs to the coming one. `time`: seconds of the source. */
+/**
+ * The place of the segment that plays at `time`, in seconds of the source. A moment between two belongs to the coming
+ * one.
+ */
 export function segmentIndex(segments: readonly TimeSpan[], time: number): number {
   const index = segments.findIndex(({ end }) => time <= end + 0.05);
   return index < 0 ? Math.max(0, segments.length - 1) : index;

@@ -25,7 +25,7 @@ import { cuePath, translatedDisplayCues } from './translation-cues';
 /** A stored translation that fits the texts as they are now. */
 interface FittingTranslation {
   target: TranslationTarget;
-  /** Of every translatable text, by its path. */
+  /** The translation of every translatable text, by its path. */
   texts: ReadonlyMap<string, string>;
   /** The translated subtitles, when they were translated as sentences. */
   sentences?: TranslatedCue[];
@@ -37,7 +37,7 @@ interface FittingTranslation {
  */
 const findings = new WeakMap<DisplayTranslation, { basis: string; translation: FittingTranslation | undefined }>();
 
-/** Nothing for a project without a translation, or with one of other texts or times. */
+/** The project's stored translation; nothing when it has none, or one of other texts or times. */
 function fittingTranslation(project: Translatable): FittingTranslation | undefined {
   const stored = project.displayTranslation;
   if (!isTranslated(stored) || stored.sourceKey !== displayTranslationKey(project)) return undefined;
@@ -52,7 +52,7 @@ function fittingTranslation(project: Translatable): FittingTranslation | undefin
   return translation;
 }
 
-/** False for a translation that is switched off. */
+/** Whether a stored translation has its texts and is switched on. */
 export function isTranslated(stored: DisplayTranslation | undefined): stored is TranslatedTexts {
   return stored?.version === 1 && isTranslationTarget(stored.target) && isRecord(stored.texts);
 }
@@ -159,7 +159,7 @@ function shortTexts(project: Project, { texts, sentences }: FittingTranslation):
   };
 }
 
-/** Cues outside the range keep their source text. A translation has no word times. */
+/** The cues with their translations, which have no word times. Cues outside the range keep their source text. */
 function translatedCues(
   cues: SubtitleCue[] | undefined,
   texts: ReadonlyMap<string, string>,

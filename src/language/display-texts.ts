@@ -10,11 +10,11 @@ import { cuePath, sentenceLimits, type TranslationCueGroup, translationCueGroups
 export interface RankingTexts {
   title: string;
   subtitle: string;
-  /** Rows of a higher rank aren't shown. */
+  /** How many ranks are shown; rows of a higher one aren't. */
   count: number;
   rows: RankingRowTexts[];
   rankCards?: { label?: string };
-  /** "speech": the lower line of a row is its spoken cues, else its note. */
+  /** What the lower line of a row shows: with "speech" its spoken cues, else its note. */
   rankingCaptionMode?: string;
   outputLanguage?: OutputLanguage;
   displayTranslation?: DisplayTranslation;
@@ -26,7 +26,10 @@ export interface RankingRowTexts {
   note: string;
   sourceId: string;
   spokenCues?: SubtitleCue[];
-  /** Counts while it is made for the source of the row, and then has a translation of its own. */
+  /**
+   * The edit of the row's scene. It counts while it is made for the row's source, and then has a translation of its
+   * own.
+   */
   sceneEdit?: Project & { sourceId?: string };
 }
 
@@ -44,10 +47,10 @@ export function hasOwnScene({ sceneEdit, sourceId }: RankingRowTexts): boolean {
 export interface DisplayTextEntry {
   /** Where the text stands in the project, such as "subtitleCues.3.text". */
   path: string;
-  /** Korean. */
+  /** The Korean name under which the creator sees the text. */
   label: string;
   text: string;
-  /** 0 and 1 for a text without a time. */
+  /** When the text begins to show; one without a time lasts from 0 to 1. */
   start: number;
   end: number;
 }
@@ -65,7 +68,7 @@ export function displayTextEntries(
   return entries.filter(({ text }) => text.trim());
 }
 
-/** Changes with every translatable text and time. */
+/** A key that changes with every translatable text and time. */
 export function displayTranslationKey(project: Translatable): string {
   const entries = displayTextEntries(project, { groupCues: false });
   return JSON.stringify(entries.map(({ path, text, start, end }) => [path, text, start, end]));
@@ -139,7 +142,7 @@ export function sentencesOf(project: Project, mode: CueMode): TranslationCueGrou
   return translationCueGroups(subtitleCues, { ...rangeOf(project), cuts, ...sentenceLimits[mode] });
 }
 
-/** A bound that is no number doesn't limit. */
+/** The project's range; a bound that is no number doesn't limit it. */
 function rangeOf({ start, end }: Project): TimeSpan {
   return { start: Number.isFinite(start) ? start : -Infinity, end: Number.isFinite(end) ? end : Infinity };
 }

@@ -21,7 +21,7 @@ import { isTranslationOf, validateTranslations } from './subtitle-translation-da
 
 export interface DisplayTranslateOptions {
   signal?: AbortSignal;
-  /** Can be absent when nothing is left to translate. */
+  /** The translator; it can be absent when nothing is left to translate. */
   translate?: Translate;
   onProgress?: TranslateOptions['onProgress'];
 }
@@ -59,7 +59,7 @@ export async function translateDisplayText<Shown extends Translatable>(
   return { ...project, displayTranslation: { version: 1, target, sourceKey, ...(cueMode && { cueMode }), texts } };
 }
 
-/** A single cue is a sentence of its own. */
+/** Whether there are cues to join into sentences; a single cue is a sentence of its own. */
 function hasSentences(project: Translatable): boolean {
   return !isRanking(project) && hasTimedSubtitles(project) && (project.subtitleCues ?? []).length > 1;
 }

@@ -5,21 +5,21 @@ import { hangul, hangulSyllable, japaneseScript, kana, latinLetter } from '../sh
 
 export interface LanguageChoice<Id extends string> {
   readonly id: Id;
-  /** Korean. */
+  /** The name of the language, in Korean. */
   readonly name: string;
 }
 
-/** The older English and Korean subtitles: only stored data has them. */
+/** Whether the older English and Korean subtitles are offered. Only stored data has them. */
 export const BILINGUAL_SUBTITLES_ENABLED: boolean = false;
 
-/** What is spoken in a source. Some stored records hold the code instead of the id. */
+/** The languages that can be spoken in a source. Some stored records hold the code instead of the id. */
 export const SOURCE_LANGUAGES: readonly (LanguageChoice<SourceLanguage> & { readonly code: TranslationTarget })[] = [
   { id: 'korean', code: 'ko', name: '한국어' },
   { id: 'english', code: 'en', name: '영어' },
   { id: 'japanese', code: 'ja', name: '일본어' },
 ];
 
-/** In what a short shows its texts. */
+/** The languages in which a short can show its texts. */
 export const DISPLAY_LANGUAGES: readonly LanguageChoice<OutputLanguage>[] = [
   { id: 'original', name: '원문' },
   { id: 'ko', name: '한국어' },
@@ -27,7 +27,7 @@ export const DISPLAY_LANGUAGES: readonly LanguageChoice<OutputLanguage>[] = [
   { id: 'ja', name: '일본어' },
 ];
 
-/** Korean for anything unknown. Also reads the codes "ko", "en" and "ja". */
+/** The spoken language that a value names, also by the code "ko", "en" or "ja"; Korean for anything unknown. */
 export function sourceLanguage(value: unknown): SourceLanguage {
   return SOURCE_LANGUAGES.find(({ id, code }) => id === value || code === value)?.id ?? 'korean';
 }
@@ -44,7 +44,7 @@ export function isTranslationTarget(value: unknown): value is TranslationTarget 
   return value !== 'original' && isOutputLanguage(value);
 }
 
-/** "original" for anything unknown. */
+/** The output language that a value names; "original" for anything unknown. */
 export function outputLanguage(value: unknown): OutputLanguage {
   return isOutputLanguage(value) ? value : 'original';
 }
@@ -60,7 +60,10 @@ export function displayLanguageName(id: unknown): string {
   return DISPLAY_LANGUAGES.find(language => language.id === id)?.name ?? '원문';
 }
 
-/** False for any language but those of a source. Korean texts may hold Latin letters and Han characters. */
+/**
+ * Whether a text is written in a language that sources can have. Korean texts may hold Latin letters and Han
+ * characters.
+ */
 export function matchesSourceLanguage(text: string, language: string): boolean {
   switch (language) {
     case 'english':
@@ -88,7 +91,10 @@ function textWith(needed: string, forbidden: string): string {
   return `^[^${forbidden}]*[${needed}][^${forbidden}]*$`;
 }
 
-/** The same test for a JSON schema, whose patterns know ranges but no scripts. Nothing for an unknown language. */
+/**
+ * `matchesSourceLanguage` for a JSON schema, whose patterns know ranges but no scripts. Nothing for an unknown
+ * language.
+ */
 export function sourceLanguagePattern(language: string): string | undefined {
   return sourcePatterns.get(language);
 }

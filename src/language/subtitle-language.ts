@@ -5,7 +5,6 @@ import type { SubtitleLanguage } from '../model/translation';
 import { throwIfAborted } from '../shared/abort';
 import { type Markup, selectOptions } from '../shared/html';
 import { latinLetter } from '../shared/script-classes';
-import type { CaptionVisual } from './captions';
 import { hasTimedSubtitles } from './display-texts';
 import type { DisplayTranslateOptions } from './display-translation';
 import { BILINGUAL_SUBTITLES_ENABLED } from './language-policy';
@@ -16,12 +15,19 @@ export type TextSurface = Pick<CanvasRenderingContext2D, 'font' | 'measureText'>
 /** The lines of a text at a width, in the font that the surface has. */
 export type WrapText = (surface: TextSurface, text: string, width: number) => string[];
 
+/** The two lines of a caption, apart. */
+export interface BilingualCaption {
+  captionOriginal: string;
+  /** The line under the original; empty when there is none. */
+  captionTranslation: string;
+}
+
 export interface BilingualRowOptions {
-  /** Pixels at which the fitting begins. */
+  /** The font size at which the fitting begins, in pixels. */
   size: number;
-  /** 700 when absent. */
+  /** The font weight; 700 when absent. */
   weight?: number;
-  /** The app's own when absent. */
+  /** The font family; the app's own when absent. */
   font?: string;
   maxHeight: number;
   wrapText: WrapText;
@@ -44,7 +50,7 @@ const MAX_TRIES = 24;
  */
 export function bilingualCaptionRows(
   surface: TextSurface,
-  { captionOriginal, captionTranslation }: Partial<Pick<CaptionVisual, 'captionOriginal' | 'captionTranslation'>>,
+  { captionOriginal, captionTranslation }: Partial<BilingualCaption>,
   width: number,
   { size: firstSize, weight = 700, font = APP_FONT, maxHeight, wrapText }: BilingualRowOptions,
 ): CaptionRows {
@@ -81,12 +87,14 @@ function koreanRows(project: Project): SubtitleCue[] {
 const lacksKorean = ({ translationKo, translationKoVersion }: SubtitleCue): boolean =>
   !translationKo || translationKoVersion !== KOREAN_VERSION;
 
-/** False as long as `BILINGUAL_SUBTITLES_ENABLED` is. */
+/** Whether two-language subtitles lack Korean lines; never while `BILINGUAL_SUBTITLES_ENABLED` is false. */
 export function needsSubtitleTranslation(project: Project): boolean {
   return BILINGUAL_SUBTITLES_ENABLED && project.subtitleLanguage === 'en-ko' && koreanRows(project).some(lacksKorean);
 }
 
-/** A copy in that mode. "original" keeps the Korean lines stored and needs no translator. */
+/**
+ * A copy of the project with its subtitles in `mode`. "original" keeps the Korean lines stored and needs no translator.
+ */
 export async function withSubtitleLanguage<Clip extends Project>(
   project: Clip,
   mode: SubtitleLanguage,

@@ -21,7 +21,7 @@ export interface TranslationCue {
 export interface TranslationRequest {
   cues: TranslationCue[];
   requestId?: string;
-  /** Korean when absent. */
+  /** The language to translate into; Korean when absent. */
   target?: TranslationTarget;
 }
 
@@ -30,9 +30,9 @@ export interface TranslatedText {
   text: string;
 }
 
-/** What one request may hold. */
+/** The most cues that one request may hold. */
 export const MAX_CUES = 24;
-/** Characters of all its cues. */
+/** The most characters that the cues of one request may have together. */
 export const MAX_REQUEST_LENGTH = 12_000;
 const MAX_CUE_LENGTH = 2000;
 const MAX_TRANSLATION_LENGTH = 500;
@@ -69,7 +69,7 @@ export const capitalWords = /\b[A-Z]{2,}(?:[ \t]+[A-Z]{2,}){2,}\b/;
 const brokenEnding = /[습입]니다(?:이고|하고|고|는)/;
 const foreignLetter = /(?![A-Za-z]|\p{Script=Hangul})\p{L}/u;
 
-/** Japanese has "的話" too, in "世界的話題" and "比較的話しやすい". */
+/** Matches Chinese words. Japanese has "的話" too, in "世界的話題" and "比較的話しやすい": these don't count. */
 const chineseWords = new RegExp(
   [
     '我们|我們|你们|你們|他们|他們|她们|她們|这个|這個|那个|那個|这里|這裡|这样|這樣|因为|因為|为了|為了',
@@ -80,13 +80,16 @@ const latinNames = new Set(['YouTube', 'iPhone', 'OpenAI', 'TikTok', 'Instagram'
 const latinWords = (text: string): string[] => text.match(/[A-Za-z]+/g) ?? [];
 
 interface Rule {
-  /** Every target when absent. */
+  /** The language that the rule is for; every one when absent. */
   target?: TranslationTarget;
   isKept(text: string, source: string, target: TranslationTarget): boolean;
   message: string | ((text: string, source: string, target: TranslationTarget) => string);
 }
 
-/** In the order in which they are checked. The sentences also tell the translating model what to correct. */
+/**
+ * The rules for a translation, in the order in which they are checked. Their sentences also tell the translating model
+ * what to correct.
+ */
 const rules: readonly Rule[] = [
   {
     isKept: text => !emoji.test(text),
@@ -187,7 +190,7 @@ export function isTranslationOf(source: string, text: string | undefined, target
 }
 
 /**
- * `reply`: { translations: [{ id, text }] }. The texts come back trimmed, in the order of the cues. Fails with the Korean
+ * The texts of a reply `{ translations: [{ id, text }] }`, trimmed and in the order of the cues. Fails with the Korean
  * sentence of the first rule that is broken.
  */
 export function validateTranslations(

@@ -1,7 +1,7 @@
 import type { Project } from '../model/project';
 import type { SubtitleCue } from '../model/transcript';
 
-/** For tests: a short of 60 s with these subtitles and no other text but its title. */
+/** A short for tests: 60 s with these subtitles and no other text but its title. */
 export function shortOf(subtitleCues: SubtitleCue[], more: Partial<Project> = {}): Project {
   return {
     id: 'short',

@@ -6,7 +6,7 @@ import { displayLanguageName, isTranslationTarget, type LanguageChoice } from '.
 
 // A ranking looks for videos by topic, also in a language that the creator doesn't write.
 
-/** In which a topic can be searched; "original": as typed. */
+/** The languages in which a topic can be searched; "original" searches it as typed. */
 export const TOPIC_LANGUAGES: readonly LanguageChoice<OutputLanguage>[] = [
   { id: 'ko', name: '한국어' },
   { id: 'en', name: '영어' },

@@ -8,7 +8,7 @@ import { hangul, hangulSyllable, japaneseScript } from '../shared/script-classes
 
 /** Neighbouring cues that make one sentence. */
 export interface TranslationCueGroup {
-  /** Positions in the whole list of cues. */
+  /** The position of the sentence's first cue in the whole list of cues. */
   first: number;
   last: number;
   start: number;
@@ -21,8 +21,9 @@ export interface CueGroupOptions {
   end?: number;
   /** Kept segments: no sentence goes from one into the next. */
   cuts?: KeptSegment[];
-  /** 20 and 600 when absent. */
+  /** The most seconds of a sentence; 20 when absent. */
   maxSeconds?: number;
+  /** The most characters of a sentence; 600 when absent. */
   maxCharacters?: number;
 }
 
@@ -71,7 +72,7 @@ export function translationCueGroups(cues: SubtitleCue[], options: CueGroupOptio
   return groups;
 }
 
-/** Cues may reach 0.02 s over the edge of their segment. */
+/** Whether an edge of a kept segment lies between two cues, which may reach 0.02 s over it. */
 function liesBetween(edges: number[], end: number, start: number): boolean {
   return edges.some(edge => edge >= end - 0.02 && edge <= start + 0.02);
 }
@@ -118,7 +119,7 @@ function nearestEnd(cues: SubtitleCue[], first: number, last: number, aim: numbe
   return first + distances.indexOf(Math.min(...distances));
 }
 
-/** From the first to the last of the cues, without those that are hidden. */
+/** The spans in which the cues show: from the first to the last, without those that are hidden. */
 function shownSpans(cues: SubtitleCue[]): TimeSpan[] {
   const spans: TimeSpan[] = [];
   cues.forEach(({ start, end, hidden }, index) => {

@@ -29,7 +29,7 @@ const prohibitions: Readonly<Record<TranslationTarget, RegExp>> = {
   ja: /ないで|てはいけ|禁止|するな|与えるな|やるな|しないこと|(?:忘れ|心配)なく/,
 };
 
-/** A translation of "don't" still forbids. */
+/** Whether a translation of "don't" still forbids. */
 export function keepsProhibition(source: string, text: string, target: TranslationTarget): boolean {
   return !forbids.test(source) || prohibitions[target].test(text);
 }
@@ -47,7 +47,7 @@ const certainties: Readonly<Partial<Record<TranslationTarget, RegExp>>> = {
   ja: /必ず\s*(?:分かる|わかる|知ることができる|判明する)/,
 };
 
-/** A translation of "nobody can know" doesn't say that somebody does. */
+/** Whether a translation of "nobody can know" keeps from saying that somebody does. */
 export function keepsCannotKnow(source: string, text: string, target: TranslationTarget): boolean {
   return !cannotKnow.test(source) || (negations[target].test(text) && !certainties[target]?.test(text));
 }

@@ -4,7 +4,7 @@ import type { TranslationTarget } from '../model/translation';
 
 export interface TermHint {
   label: string;
-  /** Any of them will do. */
+  /** The ways to write the term; any of them will do. */
   forms: readonly string[];
 }
 
@@ -12,12 +12,12 @@ interface TermRule {
   label: string;
   /** Finds the term in a text of any of the languages. */
   source: RegExp;
-  /** Must also be in the text, for a term that has another meaning too. */
+  /** What must also be in the text, for a term that has another meaning too. */
   context?: RegExp;
   forms: Readonly<Record<TranslationTarget, readonly string[]>>;
 }
 
-/** "PC방" is an internet cafe; "PC 방송" and "PC 방화벽" are not. */
+/** Matches "PC방", an internet cafe, but not "PC 방송" or "PC 방화벽". */
 const pcRoom = /\bpc\s*방들?(?:이나|이랑|으로|에서?|까지|부터|처럼|보다|마다|하고|[은이을의과])?[은는도만]?(?![가-힣])/;
 
 /** Terms that a translation must keep. */

@@ -15,7 +15,7 @@ import { keepsGap, numberedCards, sourceSeconds } from './rec-windows';
 import { musicSummary, normalizeMusicClimaxConfig, type Speech } from './recommendation-data';
 
 export interface MusicChoices extends Partial<MusicClimaxConfig> {
-  /** Of the source video. */
+  /** The title of the source video. */
   title?: string;
 }
 
@@ -80,7 +80,7 @@ function settingsOf(config: MusicClimaxConfig) {
   };
 }
 
-/** Evenly spread, for a song that can't be heard yet or has no peak. */
+/** Evenly spread cards, for a song that can't be heard yet or has no peak. */
 function unknownSong(duration: number, count: number, title: string, config: MusicClimaxConfig): Recommendation[] {
   const { peakBadge, subBadge } = resolveMusicPhraseMeta(config);
   return fallbackWaveformRecommendations(duration, count).map((card, index) => ({
@@ -139,7 +139,7 @@ function scoreOf(time: number, song: Song): number {
 
 const chorusLength = ({ bounds }: Song) => Math.max(2.5, bounds.targetLen - bounds.preRoll);
 
-/** Loud, lively, and louder than what came before. */
+/** How much a moment sounds like the start of a chorus: loud, lively, and louder than what came before. */
 function audioScore(time: number, song: Song, sound: Envelope): number {
   const { start, end } = song.view;
   const bodyEnd = Math.min(end, time + chorusLength(song));
@@ -170,7 +170,7 @@ function valuesBetween({ values, step, start }: Envelope, from: number, to: numb
   return values.subarray(first, clamp(Math.ceil((to - start) / step), first + 1, values.length));
 }
 
-/** Lines that come back or name the song, sung without long pauses. */
+/** How much the lines after a moment are like a chorus: they come back or name the song, without long pauses. */
 function lyricScore(time: number, song: Song): number {
   const { cues } = song;
   const length = chorusLength(song);
@@ -191,7 +191,10 @@ function lyricScore(time: number, song: Song): number {
   );
 }
 
-/** The last chorus of a single song is its biggest; a longer recording holds several songs. */
+/**
+ * How likely a chorus is at this place. The last one of a single song is its biggest; a longer recording holds several
+ * songs.
+ */
 function placeScore(time: number, { start, end }: TimeSpan): number {
   const span = end - start;
   const place = (time - start) / Math.max(1, span);

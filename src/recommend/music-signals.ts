@@ -32,16 +32,16 @@ const talkTitle = new RegExp(
 const talkEnd = /(?:습니다|입니다|거든요|잖아요|추천템|보여드릴게요)[.?!\s]*$/;
 
 export interface Lyrics {
-  /** By start, with their scores. */
+  /** The lines of the song, by start, with their scores. */
   cues: RecommendationCue[];
-  /** Pairs of lines that repeat each other. */
+  /** How many pairs of lines repeat each other. */
   repeatedPairs: number;
 }
 
 interface Lyric {
   cue: SubtitleCue;
   key: string;
-  /** Of neighbouring characters, each once. */
+  /** The line's pairs of neighbouring characters, each once. */
   pairs: Set<string>;
   hasNote: boolean;
 }
@@ -85,7 +85,10 @@ function pairsOf(key: string): Set<string> {
   return new Set(Array.from({ length: key.length - 1 }, (_, index) => key.slice(index, index + 2)));
 }
 
-/** Lines 15 s apart or more are compared. Only those that share a pair of characters can be alike: they are found by it. */
+/**
+ * How much each line comes back, 15 s away or more. Only lines that share a pair of characters can be alike: they are
+ * found by it.
+ */
 function repeatsOf(lyrics: Lyric[]): { scores: number[]; repeatedPairs: number } {
   const best = lyrics.map(() => 0);
   const matches = lyrics.map(() => 0);
@@ -125,7 +128,7 @@ function repeatsOf(lyrics: Lyric[]): { scores: number[]; repeatedPairs: number }
   return { scores, repeatedPairs };
 }
 
-/** 0 to 1. `common`: the pairs that both have. */
+/** How much alike two lines are, 0 to 1. `common` counts the pairs of characters that both have. */
 function lyricSimilarity(a: Lyric, b: Lyric, common: number): number {
   if (a.key === b.key) return 1;
   const [short, long] = a.key.length < b.key.length ? [a.key, b.key] : [b.key, a.key];

@@ -29,7 +29,7 @@ export interface MusicWindow extends TimeSpan {
 export function musicWindowBounds(span: number, config: MusicClimaxConfig): MusicBounds {
   const seconds = sourceSeconds(span);
   const { targetDuration: wanted, preRoll } = config;
-  /** Without a build-up there is none, however long the view is. */
+  /** Seconds of build-up within these bounds; 0 when none is wanted, however long the view is. */
   const buildUp = (longest: number, low: number, high: number) =>
     preRoll && clamp(tenth(Math.min(preRoll, longest)), low, high);
   if (seconds < 18) {
@@ -82,7 +82,7 @@ export function alignMusicClimaxWindow(drop: number, song: Song): MusicWindow {
   return { start, end, drop: chorus, cues: cues.filter(cue => overlapSeconds(cue, { start, end }) >= 0.12) };
 }
 
-/** The steepest rise within 0.85 s. */
+/** The time of the steepest rise in loudness within 0.85 s of `drop`. */
 function refineMusicDropAttack(drop: number, sound: Envelope | undefined): number {
   if (!sound) return drop;
   const { values, step, start, end } = sound;
@@ -102,12 +102,12 @@ function refineMusicDropAttack(drop: number, sound: Envelope | undefined): numbe
   return clamp(tenth(start + best * step), start, end);
 }
 
-/** As `snapBoundaryToPause`; without sound or room the time stays. */
+/** The time moved to a pause by `snapBoundaryToPause`; without sound or room it stays. */
 function snap(sound: Envelope | undefined, time: number, options: SnapOptions): number {
   return sound && options.max > options.min ? snapBoundaryToPause(sound, time, options) : time;
 }
 
-/** Straight into the chorus. */
+/** The start of a clip that goes straight into the chorus. */
 function chorusStart(chorus: number, { view, bounds, cues, sound }: Song): number {
   const latest = view.end - bounds.minLen;
   const start = clamp(chorus - 0.14, view.start, Math.max(view.start, latest));
@@ -154,7 +154,7 @@ function buildUpStart(chorus: number, { view, bounds, cues, sound }: Song): numb
   return snap(sound, start, { role: 'start', radius: cues.length ? 1.1 : 1.2, min, max });
 }
 
-/** Shortly before a line; the more silence there is, the longer before. */
+/** A start shortly before a line; the more silence there is, the longer before. */
 function lineStart(
   cues: RecommendationCue[],
   index: number,

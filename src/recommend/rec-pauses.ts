@@ -20,7 +20,7 @@ export function viewOf({ view }: Loudness, duration: number): TimeSpan {
   return { start, end: Math.max(start + 0.5, view?.end || duration) };
 }
 
-/** Nothing when there is no sound to judge by. */
+/** The envelope of a loudness; nothing when there is no sound to judge by. */
 export function envelopeOf(loudness: Loudness, duration: number): Envelope | undefined {
   const { peaks } = loudness;
   if (!peaks?.length) return undefined;
@@ -87,7 +87,7 @@ export function snapBoundaryToPause(
 
 const at = (values: Float32Array, index: number) => values[index] ?? 0;
 
-/** Of the values from one index up to, but without, the other. */
+/** The largest and the mean of the values from one index up to, but without, the other. */
 export function statisticsOf(values: Float32Array, from: number, to: number): { max: number; mean: number } {
   const first = Math.max(0, from);
   const end = Math.min(values.length, to);

@@ -31,9 +31,9 @@ import { cuesOfSpeech, type Speech } from './recommendation-data';
 /** A line of the talk, with what it means for a window that begins or ends with it. */
 interface Line {
   cue: SubtitleCue;
-  /** Absent when no window may begin here. */
+  /** The start of a window that begins with the line, and its score; absent when none may. */
   opening?: { time: number; score: number };
-  /** Absent when no window may end here. */
+  /** The end of a window that ends with the line, and its score; absent when none may. */
   closing?: { time: number; score: number; min: number; max: number };
 }
 
@@ -46,9 +46,11 @@ interface Talk {
 
 interface TalkWindow extends TimeSpan {
   score: number;
-  /** Only the last lines can make one: what is said there may be all there is. */
+  /**
+   * The window is shorter than wanted. Only the last lines can make such a one: what is said there may be all there is.
+   */
   isShort: boolean;
-  /** First and last line. */
+  /** The place of the window's first line. */
   first: number;
   last: number;
 }
@@ -111,7 +113,7 @@ function spokenCues(transcript: Speech, duration: number): SubtitleCue[] {
     .sort((a, b) => a.start - b.start);
 }
 
-/** Captions that follow each other closely break sentences anywhere. */
+/** Whether there are so many captions that they break sentences anywhere. */
 const isDense = (cues: SubtitleCue[]) => cues.length >= 12;
 
 function openingAt(
@@ -161,10 +163,10 @@ function closingAt(cues: SubtitleCue[], index: number, duration: number): Line['
   return { time: gap >= 0.15 ? end + Math.min(0.1, 0.3 * gap) : end, score, min, max };
 }
 
-/** The next item is about to be named. */
+/** Matches a line after which the next item is about to be named. */
 const announcement = /(?:다음|두\s*번째|세\s*번째)\s*(?:아이템|제품|물건|템|순서)[은는이가도]?\s*$/;
 
-/** Of the first step that the value reaches. */
+/** The score of the first step that the value reaches. */
 const scoreOf = (value: number, ...steps: [from: number, score: number][]) =>
   steps.find(([from]) => value >= from)?.[1];
 
@@ -234,7 +236,7 @@ const countUpTo = (ends: number[], length: number) => ends.filter(end => end <= 
 export interface BridgeOptions {
   clipStart?: number;
   clipEnd?: number;
-  /** Seconds, as `largestCueGap` says. */
+  /** The longest pause that is closed, in seconds; `largestCueGap` gives it. */
   maxGap?: number;
 }
 

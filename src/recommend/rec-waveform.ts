@@ -4,7 +4,7 @@ import { clamp, tenth } from '../timeline/times';
 import { type Envelope, envelopeOf, snapBoundaryToPause, statisticsOf } from './rec-pauses';
 import { keepsGap, LONGEST_WINDOW, numberedCards, sourceSeconds, targetWindowBounds } from './rec-windows';
 
-/** Evenly spread over the source, for when nothing is known about it. */
+/** Cards spread evenly over the source, for when nothing is known about it. */
 export function fallbackWaveformRecommendations(duration: number, count = 3): Recommendation[] {
   const seconds = sourceSeconds(duration);
   const { targetLen, margin } = targetWindowBounds(seconds);
@@ -24,7 +24,7 @@ export function fallbackWaveformRecommendations(duration: number, count = 3): Re
 
 interface LoudWindow extends TimeSpan {
   score: number;
-  /** Of its first seconds. */
+  /** The mean loudness of the window's first three seconds. */
   opening: number;
 }
 

@@ -4,18 +4,18 @@ import { clamp, tenth } from '../timeline/times';
 
 // What all recommenders share: how long their windows are, how far apart, and how they become cards.
 
-/** Of the windows of a source or of a view, in seconds. */
+/** The lengths and distances of the windows in a source or a view, in seconds. */
 export interface WindowBounds {
   minLen: number;
   targetLen: number;
   maxLen: number;
-  /** Between two picked windows. */
+  /** The least distance between two picked windows. */
   minGap: number;
-  /** Free at both ends. */
+  /** The time left free at both ends. */
   margin: number;
 }
 
-/** No card is longer. */
+/** Seconds of the longest card. */
 export const LONGEST_WINDOW = 58;
 
 /** The length of a source; 10 s while it isn't known. */
@@ -56,7 +56,7 @@ export function targetWindowBounds(duration: number): WindowBounds {
 export const keepsGap = (window: TimeSpan, taken: TimeSpan[], gap: number): boolean =>
   taken.every(other => window.end + gap <= other.start || window.start - gap >= other.end);
 
-/** By start, numbered, in tenths; none ends after the source. */
+/** The cards by start, numbered, with their times in tenths; none ends after the source. */
 export function numberedCards(
   cards: Omit<Recommendation, 'id' | 'index' | 'label' | 'duration'>[],
   duration: number,

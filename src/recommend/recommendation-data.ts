@@ -42,11 +42,14 @@ export function cueSummary(cues: SubtitleCue[]): string {
   return cutText(texts.join(' · '), 120);
 }
 
-/** Cards without speech describe themselves to the creator; that is no text for a video. */
+/**
+ * The summary of a card that was made from speech, else empty: the others describe themselves to the creator, which is
+ * no text for a video.
+ */
 export const spokenSummary = ({ source, summary }: Pick<Recommendation, 'source' | 'summary'>): string =>
   source === 'transcript' ? summary : '';
 
-/** The same row for a part of a song. */
+/** The row on the card of a part of a song: its badge and what it was found by. */
 export function musicSummary(
   { isPeakClimax, cues }: Pick<Recommendation, 'isPeakClimax' | 'cues'>,
   settings: MusicClimaxConfig,

@@ -28,7 +28,7 @@ export {
 } from './recommendation-data';
 
 export interface RecommendationChoices extends MusicChoices {
-  /** 3 when absent. */
+  /** How many cards are wanted; 3 when absent. */
   count?: number;
   kind?: RecommendKind;
 }
@@ -38,7 +38,7 @@ export interface RecommendationInput extends RecommendationChoices, Loudness {
   duration: number;
 }
 
-/** Never empty. What `options` has replaces the same in `input`. */
+/** The cards for a source, never none. What `options` has replaces the same in `input`. */
 export function selectRecommendedSegments(
   input: RecommendationInput,
   options: RecommendationChoices = {},
@@ -59,7 +59,7 @@ export interface RecommendedClip extends EditingFields {
   recommendedLabel: string;
 }
 
-/** `defaultHeadline`: the template's sample, which gives way to the headline of a card. */
+/** A project with `defaultHeadline`: the template's sample, which gives way to the headline of a card. */
 export type RecommendationProject = Project & { defaultHeadline?: string };
 
 /** One clip for each ticked card, in the order of the cards. Fails with the sentence of the first clip that isn't valid. */
@@ -106,7 +106,7 @@ export function buildRecommendedClips(
 
 interface Place {
   isOnly: boolean;
-  /** Of all cards. */
+  /** The card is the first of all cards, ticked or not. */
   isFirst: boolean;
   firstHeadline?: string;
 }
@@ -131,7 +131,7 @@ function headlineOf(card: Recommendation, project: RecommendationProject, place:
   return card.headline && !isOwn ? card.headline : headline;
 }
 
-/** Nothing for a card of which no speech is known: then the project's own cues stay. */
+/** The subtitles of a card's clip. A card of which no speech is known gives none: then the project's own cues stay. */
 function subtitlesOf(
   card: Recommendation,
   pieces: KeptSegment[],

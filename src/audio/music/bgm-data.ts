@@ -1,7 +1,7 @@
 import type { BgmCategory, BgmPreset, BgmSettings } from '../../model/sound';
 import { cutText, isRecord } from '../../shared/text';
 
-/** "custom" shows the imported tracks. */
+/** A tab of the music picker; "custom" shows the imported tracks. */
 export type BgmTab = BgmCategory | 'all' | 'custom';
 
 type PresetRow = [id: BgmPreset['id'], category: BgmPreset['category'], name: string, desc: string];
@@ -28,7 +28,7 @@ const PRESETS: PresetRow[] = [
   ['summer-house', 'trendy', '🌊 청량한 트로피컬 하우스', '시원하고 신나는 여름 하우스 비트'],
 ];
 
-/** In the order of the picker; the first is no music. */
+/** The tracks in the order of the picker; the first is no music. */
 export const BGM_PRESETS: readonly BgmPreset[] = PRESETS.map(([id, category, name, desc]) => ({
   id,
   category,
@@ -46,7 +46,7 @@ export const BGM_CATEGORIES: readonly { id: BgmTab; label: string }[] = [
 ];
 
 export const UNNAMED_BGM = '내 음악';
-/** UTF-16 units. */
+/** The longest name of an imported track, in UTF-16 code units. */
 export const LONGEST_BGM_NAME = 60;
 
 const DEFAULT_VOLUME = 0.3;

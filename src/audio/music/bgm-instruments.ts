@@ -1,7 +1,7 @@
 // A track has to be the same samples on every machine, and browsers' own sine and exponential differ in the last
 // digits. These two use nothing but exact operations.
 
-/** sin(2π × turns) */
+/** The sine of an angle that is given in whole turns: sin(2π × turns). */
 function sine(turns: number): number {
   const fromCrest = turns - 0.25;
   const x = 2 * Math.PI * (0.25 - Math.abs(fromCrest - Math.floor(fromCrest + 0.5)));
@@ -18,7 +18,7 @@ function exponential(x: number): number {
   return power;
 }
 
-/** Bends peaks instead of cutting them off; nothing leaves ±0.85. */
+/** A sample with its peaks bent instead of cut off; nothing leaves ±0.85. */
 export function softLimit(sample: number): number {
   return 0.85 - 1.7 / (exponential(2 * sample) + 1);
 }
@@ -28,14 +28,14 @@ function noteFrequency(midi: number): number {
 }
 
 interface Timbre {
-  /** Level by multiple of the note's frequency. */
+  /** The level of each partial, by its multiple of the note's frequency. */
   partials: Record<number, number>;
   /** How fast the last partial dies away before the others. */
   fade?: number;
-  /** Seconds. */
+  /** Seconds in which a note swells. */
   attack?: number;
   decay?: number;
-  /** Seconds at the end of a note. */
+  /** Seconds at the end of a note in which it dies away. */
   release?: number;
 }
 
@@ -55,13 +55,13 @@ const TIMBRES = {
 
 export type TimbreName = keyof typeof TIMBRES;
 
-/** Times in seconds from the start of the loop. */
+/** A note of a loop. Times are seconds from the loop's start. */
 export interface Note {
   time: number;
   seconds: number;
   midi: number;
   level: number;
-  /** -1 is left, 1 is right. */
+  /** Where the note is heard: −1 is left, 1 is right. */
   pan?: number;
   timbre: TimbreName;
 }
@@ -72,7 +72,7 @@ export interface Band {
   readonly right: Float32Array<ArrayBuffer>;
   note(note: Note): void;
   kick(time: number, level: number): void;
-  /** The order of the hats counts: each takes the next piece of the same noise. */
+  /** Strikes the hi-hat. The order of the strokes counts: each takes the next piece of the same noise. */
   hat(time: number, level: number, seconds: number): void;
 }
 

@@ -80,20 +80,23 @@ function loopOffset(offset: number, duration: number): number {
   return Number.isFinite(offset) ? ((offset % duration) + duration) % duration : 0;
 }
 
-/** One track at a time. A load that ends after a later `play`, `stop` or `dispose` stays silent. */
+/** Plays one track at a time. A load that ends after a later `play`, `stop` or `dispose` stays silent. */
 export interface BgmPreviewPlayer {
   readonly isPlaying: boolean;
-  /** Whether this music plays now. Fails with a sentence when an imported track is gone or can't be read. */
+  /**
+   * Plays this music, and answers whether it plays now. Fails with a sentence when an imported track is gone or can't
+   * be read.
+   */
   play(settings: BgmSettings | undefined, offset?: number): Promise<boolean>;
-  /** Whether it has started. */
+  /** Starts or stops this music, and answers whether it has started. */
   toggle(settings: BgmSettings | undefined): Promise<boolean>;
   setVolume(level: number): void;
   stop(): void;
-  /** For good: it never plays again. */
+  /** Ends the player for good: it never plays again. */
   dispose(): void;
 }
 
-/** Music for the ears only, on a graph of its own. */
+/** Makes a player whose music is heard but never recorded, on a graph of its own. */
 export function createBgmPreviewPlayer({
   onStateChange,
 }: {

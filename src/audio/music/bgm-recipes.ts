@@ -4,7 +4,7 @@ import type { TimbreName } from './bgm-instruments';
 /** How chords, bass and drums accompany the tune. */
 export type Groove = 'pop' | 'comic' | 'ballad' | 'lofi' | 'swing' | 'hype' | 'house';
 
-/** Four bars of four beats. Notes are MIDI numbers, bars are parted by "|", and "-" is a rest. */
+/** A track of four bars of four beats. Notes are MIDI numbers, bars are parted by "|", and "-" is a rest. */
 export interface BgmRecipe {
   /** Beats a minute. */
   bpm: number;
@@ -14,7 +14,7 @@ export interface BgmRecipe {
   levels: { drums: number; bass: number; chord: number; lead: number };
   chords: string;
   bass: string;
-  /** Eight steps a bar. */
+  /** The tune, in eight steps a bar. */
   melody: string;
 }
 

@@ -19,7 +19,7 @@ const POP_DRUMS = [
 ];
 const HYPE_HATS = [hat(0, 0.42, 0.035), hat(0.5, 0.52, 0.035)];
 
-/** Beat by beat, over and over. */
+/** The drums of each groove, beat by beat; the pattern repeats. */
 const DRUMS: Record<Groove, Hit[][]> = {
   pop: POP_DRUMS,
   comic: POP_DRUMS,
@@ -44,7 +44,7 @@ const DRUMS: Record<Groove, Hit[][]> = {
 };
 
 interface BassLine {
-  /** One for each beat: semitones above the bar's bass note, the third of its chord, or a rest. */
+  /** The note of each beat: semitones above the bar's bass note, the third of its chord, or a rest. */
   steps: (number | 'third' | 'rest')[];
   beats: number;
   timbre?: TimbreName;
@@ -104,12 +104,12 @@ export function renderBgm(recipe: BgmRecipe, rate: number): [Float32Array<ArrayB
   return [band.left, band.right];
 }
 
-/** Rests are NaN. */
+/** The notes of a recipe's text, bar by bar; rests are NaN. */
 function bars(notes: string): number[][] {
   return notes.split('|').map(bar => bar.trim().split(' ').map(Number));
 }
 
-/** `at` counts from the start of the bar. */
+/** A note in beats; `at` counts from the start of its bar. */
 type BarNote = Omit<Note, 'time' | 'seconds'> & { at: number; beats: number };
 
 function chordNotes({ groove, chordTone, leadTone, levels }: BgmRecipe, chord: number[]): BarNote[] {
@@ -166,7 +166,7 @@ function drumHits({ groove, levels }: BgmRecipe): Hit[] {
   );
 }
 
-/** Root mean square: a creator who tries one track after the other hears them equally loud. */
+/** The root mean square of every track: a creator who tries one after the other hears them equally loud. */
 const LOUDNESS = 0.08;
 
 function master({ left, right }: Band): void {

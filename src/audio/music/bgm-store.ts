@@ -19,7 +19,7 @@ const MAX_BGM_BYTES = 50 * 1024 ** 2;
 
 export const UNREADABLE_MUSIC = '이 음악 파일 형식을 읽지 못했어요. MP3·M4A·WAV 파일을 선택해주세요.';
 
-/** Fails with a sentence when the file holds no sound that this device can read. */
+/** Decodes a file of music. Fails with a sentence when it holds no sound that this device can read. */
 export async function decodeMusic(graph: BaseAudioContext, file: Blob): Promise<AudioBuffer> {
   try {
     return await graph.decodeAudioData(await file.arrayBuffer());
@@ -29,8 +29,8 @@ export async function decodeMusic(graph: BaseAudioContext, file: Blob): Promise<
 }
 
 /**
- * `name`: of the file. Fails with a sentence for an empty file, one above 50 MB, one without music, and a device without a
- * database.
+ * Stores an imported track; `name` is that of its file. Fails with a sentence for an empty file, one above 50 MB, one
+ * without music, and a device without a database.
  */
 export async function saveCustomBgm(file: Blob, name = ''): Promise<{ id: string; name: string }> {
   if (!file.size) throw new Error('음악 파일을 선택해주세요.');
@@ -70,7 +70,7 @@ export async function listCustomBgm(limit = 12): Promise<CustomBgmSummary[]> {
   }
 }
 
-/** False when nothing could be deleted. */
+/** Deletes an imported track. False without an id or a database. */
 export async function deleteCustomBgm(id: string): Promise<boolean> {
   const database = id && (await openTracks().catch(() => undefined));
   if (!database) return false;

@@ -1,10 +1,10 @@
 import type { BgmTrackId } from '../../model/sound';
 import type { BgmOrder, BgmSamples } from './bgm-worker';
 
-/** By sample rate and track. Every graph of a rate shares them. */
+/** The loops that were made, by sample rate and track. Every graph of a rate shares them. */
 const buffers = new Map<string, Promise<AudioBuffer>>();
 
-/** Made once for each track and sample rate, without holding up the page. */
+/** The loop of a track, made once for each sample rate without holding up the page. */
 export function synthesizePresetBuffer({ sampleRate }: BaseAudioContext, track: BgmTrackId): Promise<AudioBuffer> {
   const key = `${sampleRate}:${track}`;
   const known = buffers.get(key);

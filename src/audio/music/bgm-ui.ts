@@ -5,7 +5,7 @@ import { BGM_CATEGORIES, BGM_PRESETS, type BgmTab, bgmSummaryLabel, normalizeBgm
 
 export interface BgmControlsOptions {
   isPreviewing?: boolean;
-  /** For a place beside the stage: the tracks scroll sideways. */
+  /** The picker stands beside the stage: its tracks scroll sideways. */
   compact?: boolean;
   category?: BgmTab;
   collapsed?: boolean;
@@ -107,7 +107,7 @@ function mixRow({ mode, volume }: BgmSettings): Markup {
   </div>`;
 }
 
-/** What is chosen stays in sight under every category. */
+/** Whether a category hides a track. The chosen one stays in sight under every category. */
 function isLeftOut(own: string | undefined, category: BgmTab, isActive: boolean): boolean {
   return category !== 'all' && own !== 'all' && own !== category && !isActive;
 }

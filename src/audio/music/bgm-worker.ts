@@ -7,7 +7,7 @@ export interface BgmOrder {
   sampleRate: number;
 }
 
-/** Left and right. */
+/** The samples of a loop, left and right. */
 export type BgmSamples = ReturnType<typeof renderBgm>;
 
 addEventListener('message', ({ data: { track, sampleRate } }: MessageEvent<BgmOrder>) => {

@@ -8,9 +8,9 @@ import { isAtMost } from './dubbing-data';
 /** A sentence to be spoken inside one kept segment. */
 export type SpokenCue = Pick<SubtitleCue, 'start' | 'end' | 'text' | 'hidden'>;
 
-/** More of them would leave no room for texts that are no cues. */
+/** The most cues that are spoken; more would leave no room for texts that are no cues. */
 const MAX_CUES = 28;
-/** UTF-16 units. */
+/** The longest text that joining cues may give, in UTF-16 code units. */
 const MAX_MERGED_LENGTH = 260;
 const SHORTEST = 0.05;
 const SHORTEST_APART = 0.04;
@@ -52,7 +52,10 @@ const sound = /\[(?:music|applause|laughter|음악|박수|웃음)\]|\((?:music|a
 
 const isNoise = (text: string): boolean => /^(?:\[[^\]]*\]|\([^)]*\)|♪+|>{2,}|\.+|-+)$/.test(text);
 
-/** A cue that ends before the one in front of it keeps a moment of its own: its text must not be lost. */
+/**
+ * The cues by start and without overlaps. One that ends before the one in front of it keeps a moment of its own: its
+ * text must not be lost.
+ */
 function withoutOverlaps(cues: SpokenCue[]): SpokenCue[] {
   const sorted = cues.toSorted((a, b) => a.start - b.start || a.end - b.end);
   sorted.forEach((cue, index) => {
@@ -79,7 +82,7 @@ function mergeShortest(lists: SpokenCue[][]): boolean {
   return true;
 }
 
-/** Names and numbers in other letters don't make a text foreign. */
+/** Whether the cues are mostly Korean: names and numbers in other letters don't make a text foreign. */
 export function isPredominantlyKorean(cues: readonly SpokenCue[]): boolean {
   const text = cues.map(cue => cue.text).join(' ');
   const syllables = text.match(/[가-힣]/g)?.length ?? 0;

@@ -9,7 +9,7 @@ import { HAIR } from '../../timeline/times';
 
 // What all speech engines are asked and answer. Every check fails with the sentence of the first rule that is broken.
 
-/** Stands in every answer, whichever engine gave it, and in the key of every stored voice. */
+/** The model name that stands in every answer, whichever engine gave it, and in the key of every stored voice. */
 export const TTS_MODEL = 'Qwen3-TTS-12Hz-1.7B-CustomVoice';
 export const TTS_REVISION = '0c0e3051f131929182e2c023b9537f8b1c68adfe';
 export const TTS_PROFILE = 'custom-voice-cpu-bf16-v1';
@@ -30,7 +30,7 @@ export function isTtsVoice(value: unknown): value is TtsVoiceId {
 }
 
 export const MAX_DUBBING_CUTS = 10;
-/** Of all cuts together. */
+/** The most seconds that the cuts of one voice may last together. */
 export const MAX_DUBBING_SECONDS = 60.01;
 const MAX_TEXTS = 32;
 const MAX_TEXT_LENGTH = 1000;
@@ -40,7 +40,7 @@ export const wrongCuts = '음성을 넣을 구간을 확인해주세요.';
 
 export const isAtMost = (seconds: number, limit: number): boolean => seconds <= limit + HAIR;
 
-/** A copy with its texts trimmed. */
+/** A checked copy of a request for a voice, with its texts trimmed. Fails with a sentence. */
 export function validateDubbingInput(value: unknown): DubbingRequest {
   if (!isRecordOf(value, 'requestId', 'language', 'speaker', 'profile', 'cuts')) {
     throw new Error('음성 요청에는 대본과 설정만 보낼 수 있어요.');
@@ -62,7 +62,7 @@ export function validateDubbingInput(value: unknown): DubbingRequest {
   return { ...(requestId !== undefined && { requestId }), language, speaker, profile, cuts: checked };
 }
 
-/** `earliest`: the end of the cut before it. */
+/** A checked cut with its texts trimmed. `earliest` is the end of the cut before it. */
 function validateCut(cut: unknown, earliest: number): DubbingCut {
   const { start, end, texts } = isRecordOf(cut, 'start', 'end', 'texts') ? cut : {};
   if (!isSeconds(start) || !isSeconds(end) || start < earliest || end <= start || !Array.isArray(texts)) {
@@ -78,7 +78,7 @@ function isReadable(text: unknown): text is string {
   return isTextUpTo(MAX_TEXT_LENGTH, text) && ![...text].some(character => character <= '\b');
 }
 
-/** White space around a text counts too. */
+/** Fails when the cuts have no text, or too many seconds, texts or characters. White space around a text counts too. */
 function validateAmount(cuts: DubbingCut[]): void {
   const texts = cuts.flatMap(cut => cut.texts);
   const length = texts.reduce((sum, text) => sum + text.length, 0);
@@ -87,13 +87,13 @@ function validateAmount(cuts: DubbingCut[]): void {
   throw new Error('번역 음성은 60초·32문장·3,000자 이내로 만들어주세요.');
 }
 
-/** A text that is written in the language can stand for itself. */
+/** Fails unless every text is written in the language: it must pass as its own translation. */
 function validateLanguage(cuts: DubbingCut[], language: TranslationTarget): void {
   const translations = cuts.flatMap(({ texts }) => texts).map((text, id) => ({ id, text }));
   validateTranslations({ translations }, translations, language);
 }
 
-/** `reply`: of any engine. What it holds besides a result stays in it. */
+/** The checked reply of any engine. What it holds besides a result stays in it. */
 export function validateDubbingResult(request: DubbingRequest, reply: unknown): DubbingResult {
   const { language, speaker, cuts } = request;
   const identity = { model: TTS_MODEL, revision: TTS_REVISION, profile: TTS_PROFILE, speaker, language };
@@ -124,7 +124,9 @@ function isCue(value: unknown): value is DubbingCue {
   return isRecord(value) && isSeconds(value.start) && isSeconds(value.end);
 }
 
-/** Of a checked request. Stored voices are found by it, so its form never changes; the engine is no part of it. */
+/**
+ * The key of a checked request. Stored voices are found by it, so its form never changes; the engine is no part of it.
+ */
 export function dubbingKey({ language, speaker, cuts }: DubbingRequest): string {
   return JSON.stringify({ model: TTS_MODEL, revision: TTS_REVISION, profile: TTS_PROFILE, language, speaker, cuts });
 }

@@ -1,12 +1,12 @@
 import { onDeviceTtsBridge, supertonicTtsBridge } from '../../bridge/native-platform';
 import { isNative, type OnDeviceTtsPlugin } from '../../bridge/plugins';
 import type { DubbingEngine, DubbingGenerator, DubbingRequest, DubbingVoicePreferences } from '../../model/sound';
-import { untilAborted } from '../../shared/abort';
+import { raceAbort } from '../../shared/abort';
 import { readSetting, writeSetting } from '../../shared/settings';
 import { isRecord } from '../../shared/text';
 import { isTtsVoice, TTS_MODEL, TTS_PROFILE, TTS_REVISION } from './dubbing-data';
 
-/** In the order of the picker. */
+/** The speech engines in the order of the picker. */
 export const DUBBING_ENGINES: readonly { id: DubbingEngine; name: string }[] = [
   { id: 'qwen', name: '🤖 Qwen3-TTS (Modal GPU 고품질 AI 성우 · 기본)' },
   { id: 'supertonic', name: '⚡ 폰 AI 신경망 TTS (Supertonic-2 · 오프라인 고음질)' },
@@ -54,17 +54,20 @@ export function dubbingGenerator(
 
 const STOPPED = '음성 만들기를 중지했어요.';
 
-/** A phone can't be stopped while it speaks: it finishes unheard. */
+/** Has the phone speak a request. It can't be stopped meanwhile: after an abort it finishes unheard. */
 async function speakOn(
   phone: Pick<OnDeviceTtsPlugin, 'synthesize'>,
   { language, speaker, cuts }: DubbingRequest,
   signal: AbortSignal | undefined,
 ): Promise<unknown> {
-  const reply = await untilAborted(phone.synthesize({ language, speaker, cuts }), signal, STOPPED);
+  const reply = await raceAbort(signal, phone.synthesize({ language, speaker, cuts }), STOPPED);
   return { ...reply, model: TTS_MODEL, revision: TTS_REVISION, profile: TTS_PROFILE, speaker, language };
 }
 
-/** The phone fetches a missing model by itself before it speaks. `onReady` is called as soon as the model is there. */
+/**
+ * Tells of the download by which the phone fetches a missing model before it speaks. `onReady` is called as soon as the
+ * model is there.
+ */
 async function followModelDownload(onReady: () => void, onStatus: (message: string) => void = () => undefined) {
   const { downloaded } = await supertonicTtsBridge.status().catch(() => ({ downloaded: false }));
   if (downloaded) {
@@ -94,7 +97,7 @@ export function readVoicePreferences(): DubbingVoicePreferences {
   return { ...(engine && { _engine: engine }), ...Object.fromEntries(voices) };
 }
 
-/** What isn't named stays as it was. */
+/** Stores changes to the choice of engine and voices; what isn't named stays as it was. */
 export function writeVoicePreferences(changes: DubbingVoicePreferences): void {
   writeSetting(PREFERENCES_KEY, { ...readVoicePreferences(), ...changes });
 }

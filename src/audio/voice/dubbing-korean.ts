@@ -16,20 +16,21 @@ import { prepareDubbing } from './dubbing-store';
 export interface KoreanDubbingProgress {
   stage: 'asr' | 'translate' | 'tts';
   step: 1 | 2 | 3;
-  /** The last step, rendering and saving, is the caller's. */
+  /** The number of steps. The last one, rendering and saving, is the caller's. */
   totalSteps: 4;
   message: string;
-  /** 0 to 1, during recognition. */
+  /** How far recognition is, 0 to 1; absent in the other steps. */
   fraction?: number;
 }
 
 export interface KoreanDubbingOptions {
-  /** File and seconds of the source; only for a clip whose speech has to be recognised. */
+  /** The file of the source, needed only for a clip whose speech has to be recognised. */
   source?: Blob;
+  /** The length of the source in seconds; needed together with `source`. */
   sourceDuration?: number;
-  /** Of the whole source; stands in for missing subtitles. */
+  /** The transcript of the whole source; it stands in for missing subtitles. */
   batchTranscript?: TranscriptSegment[];
-  /** "qwen" when absent. */
+  /** The engine that speaks; "qwen" when absent. */
   engine?: DubbingEngine;
   speaker?: TtsVoiceId;
   findAiHighlights?: typeof findAiHighlights;
@@ -98,7 +99,7 @@ export async function prepareKoreanDubbingClip<Clip extends Project>(
   return { clip: { ...korean, dubbing }, asset, cuts };
 }
 
-/** All that a voice refuses of cuts, before minutes of recognition and translation. */
+/** Fails for cuts that a voice would refuse, before minutes of recognition and translation are spent. */
 function checkCuts(cuts: KeptSegment[]): void {
   if (!cuts.length) throw new Error('더빙할 영상 구간을 확인해주세요.');
   if (!isAtMost(totalSeconds(cuts), MAX_DUBBING_SECONDS)) {

@@ -50,7 +50,7 @@ export function voiceOptions(language: TranslationTarget, speaker: TtsVoiceId): 
   return selectOptions(voices, speaker);
 }
 
-/** By the engine that really speaks: while it is called, and once it is at work. */
+/** The status lines of each engine: while it is called, and once it is at work. */
 const synthesizing: Record<DubbingEngine, { begins: string; works: string }> = {
   qwen: { begins: 'Qwen3-TTS(Modal GPU)에서 고품질 음성 생성 중…', works: 'Qwen3-TTS 음성 합성 중…' },
   supertonic: {

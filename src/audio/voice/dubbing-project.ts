@@ -32,9 +32,9 @@ export function clipCuts({ start, end, cuts }: ClipRange): KeptSegment[] {
 /** A text to be read. */
 interface Line {
   text: string;
-  /** Absent for a caption, which has no time of its own. */
+  /** When the line is said; absent for a caption, which has no time of its own. */
   span?: TimeSpan;
-  /** Its subtitle doesn't show. */
+  /** The line's subtitle doesn't show. */
   hidden?: boolean;
 }
 
@@ -150,7 +150,10 @@ export function dubbingProject(project: Project, voice: DubbingAsset | undefined
   };
 }
 
-/** The page of a translated sentence doesn't say whose it is, but it begins with a cue of the source. */
+/**
+ * The cues without the commentary. The page of a translated sentence doesn't say whose it is, but it begins with a cue
+ * of the source.
+ */
 function withoutCommentary<Cue extends SubtitleCue | TranslatedCue>(
   cues: Cue[],
   { subtitleCues = [] }: Project,

@@ -5,7 +5,7 @@ import { createDubbingAudio, followDubbingPlayback } from './dubbing-playback';
 import { loadDubbing, prepareDubbing, storeDubbing } from './dubbing-store';
 import { testEngine } from './testing';
 
-/** Each test has a text of its own, as the voices stay on the device. */
+/** A short with a voice. Each test gives it a text of its own, as the voices stay on the device. */
 const shortThatSays = (text: string, engine?: DubbingEngine) =>
   shortOf([{ start: 0, end: 2, text }], {
     end: 2,

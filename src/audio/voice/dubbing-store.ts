@@ -59,7 +59,7 @@ export async function prepareDubbing(
   return voice;
 }
 
-/** To be called when a prepared voice is applied. Answers the voice that it replaces. */
+/** Stores a prepared voice when it is applied. Answers the voice that it replaces. */
 export async function storeDubbing(voice: DubbingAsset): Promise<DubbingAsset | undefined> {
   return transact(await openVoices(), ['voices'], 'readwrite', async transaction => {
     const voices = transaction.objectStore('voices');

@@ -25,10 +25,10 @@ export type DubbingChange = Pick<Project, 'dubbing'> &
   Partial<Pick<Project, 'outputLanguage' | 'aiLanguage' | 'displayTranslation'>>;
 
 export interface OpenDubbingOptions {
-  /** The page when absent. */
+  /** The element that the dialog is put into; the page's body when absent. */
   parent?: HTMLElement;
   getProject(): Project;
-  /** Tells whether a project would still render the same. */
+  /** A key that stays the same as long as a project would render the same. */
   renderKey(project: Project): string;
   /** Stores the change and repaints. A failure is shown in the dialog, which stays open. */
   onApply(change: DubbingChange): Promise<void>;
@@ -36,7 +36,7 @@ export interface OpenDubbingOptions {
   translate: Translate;
   /** The studio server's client. */
   dubWithServer: DubbingGenerator;
-  /** Closes the dialog. */
+  /** Aborting it closes the dialog. */
   signal?: AbortSignal;
 }
 
@@ -98,7 +98,7 @@ export function openDubbing(options: OpenDubbingOptions): DubbingDialog {
     player.hidden = true;
   }
 
-  /** Whatever is under way or was made belongs to the past. */
+  /** Stops what is under way and forgets the voice that was made. */
   function reset(): void {
     run?.abort();
     run = undefined;

@@ -30,7 +30,7 @@ import {
 interface ContentOptions {
   /** Korean endings close a sentence without a mark: speech recognition often leaves them out. */
   speechEnds?: boolean;
-  /** Short, good and long endings for each start, all complete. */
+  /** Each start gets short, good and long endings, all complete. */
   diverseEndings?: boolean;
 }
 
@@ -42,7 +42,7 @@ interface ContentUnit {
   cues: TranscriptSegment[];
 }
 
-/** How much a planner reads of what is said around a candidate. */
+/** How many characters a planner reads of what is said around a candidate. */
 const CONTEXT_CHARACTERS = 160;
 const MAX_STARTS = 24;
 
@@ -72,7 +72,7 @@ const isTinyExample = ({ start, end, text }: ContentUnit): boolean =>
   (end - start < 3 || text.length < 20) && example.test(text);
 
 interface Ending extends Omit<PlanCandidate, 'id'> {
-  /** How well it closes what its start opens. */
+  /** How well the ending closes what its start opens. */
   score: number;
   /** What a planner would miss without it: 0 the shortest of its start, 1 a good one, 2 the longest. */
   coverage: number;
@@ -148,7 +148,7 @@ function endingsOf(units: ContentUnit[], opener: ContentUnit, longest: number): 
   }
 }
 
-/** The last characters, never beginning with half an emoji. */
+/** The last `length` characters of a text, never beginning with half an emoji. */
 const endOf = (text: string, length: number): string => text.slice(-length).replace(/^[\uDC00-\uDFFF]/, '');
 
 const bestTwo = (endings: Ending[]): Ending[] =>
@@ -165,7 +165,7 @@ function diverseEndings(endings: Ending[]): Ending[] {
   );
 }
 
-/** As many as a planner can read. A start loses its weakest endings before any start is lost. */
+/** As many endings as a planner can read. A start loses its weakest ones before any start is lost. */
 function withinBudget(pool: Ending[]): Ending[] {
   const lengthOf = ({ text, before = '', after = '' }: Ending) => text.length + before.length + after.length;
   let length = pool.reduce((sum, ending) => sum + lengthOf(ending), 0);
@@ -185,7 +185,9 @@ const chapterStart = new RegExp(`^\\s*${CHAPTER}`);
 const bareAnswer = /^\s*(?:네|예|맞아요|그렇죠|감사합니다)[.!?。！？\s]*$/;
 const hypothesis = /만약.*모르.*(?:확률|%)/s;
 
-/** Those that keep to one chapter and give what they promise. They keep their numbers, which then have gaps. */
+/**
+ * The candidates that keep to one chapter and give what they promise. They keep their numbers, which then have gaps.
+ */
 export function buildVerifiedContentCandidates(
   segments: TranscriptSegment[],
   duration: number,

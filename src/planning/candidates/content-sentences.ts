@@ -11,9 +11,9 @@ const WON = '\\d+\\s*만?\\s*원';
 const containing = (...patterns: string[]) => new RegExp(patterns.join('|'), 'i');
 const beginning = (...patterns: string[]) => new RegExp(`^\\s*(?:${patterns.join('|')})`, 'i');
 const ending = (...patterns: string[]) => new RegExp(`(?:${patterns.join('|')})[${MARKS}\\s]*$`, 'i');
-/** Any of these, not as a part of longer words. */
+/** A pattern for any of the entries, not as a part of longer words. */
 const words = (entries: string) => `\\b(?:${entries.trim().split(/,\s*/).join('|')})\\b`;
-/** At most so many characters of the same sentence. */
+/** A pattern for at most `length` characters of the same sentence. */
 const upTo = (length: number) => `[^${MARKS}]{0,${length}}`;
 
 export const punctuation = new RegExp(`[${MARKS}]${CLOSING}`);
@@ -24,7 +24,7 @@ export const example = beginning(
   words('for example, for instance'),
 );
 
-/** Needs what was said before it. */
+/** Matches a sentence that needs what was said before it. */
 export const dependent = beginning(
   `(?:자\\s+)?(?:${anyOf('그리고, 그런데, 그러면, 이어서')}|또\\s+한\\s*가지)`,
   `(?:지금\\s+)?[요이]\\s*두\\s*(?:개|가지)`,
@@ -36,7 +36,7 @@ export const dependent = beginning(
   words('it, this, that, these, those, he, she, they, and, but, so, therefore'),
 );
 
-/** Greets, thanks or asks to subscribe. */
+/** Matches a sentence that greets, thanks or asks to subscribe. */
 export const routine = beginning(
   anyOf(
     '안녕하세요, 여러분 안녕, 구독 좋아요, 구독과 좋아요, 감사합니다, こんにちは, ご視聴ありがとう, チャンネル登録',
@@ -57,7 +57,7 @@ export const payoff = containing(
   words('therefore, result, solution, finally, instead, can, should'),
 );
 
-/** Promises an answer. */
+/** Matches a sentence that promises an answer. */
 export const teaser = containing(
   anyOf(
     `알고 계신가요, 알고 있나요, 아시나요, 알려 드릴, 알려 드리, 알아 보겠, 소개 하겠, 설명 드리겠, 준비 한 게, 준비를 한 게, 요렇게 돼 있,
@@ -72,7 +72,7 @@ export const teaser = containing(
   ),
 );
 
-/** Gives an answer. */
+/** Matches a sentence that gives an answer. */
 export const resolution = containing(
   anyOf(
     `확인하, 확인해, 비교하, 비교해, 선택하, 선택해, 따라서, 그래서, 때문, 해결, 배상, 보상, 줄일, 줄이, 막을, 피할, 차단, 없애, 하면 됩니다,
@@ -87,7 +87,7 @@ const dependentPhrase = beginning(
     '사실은\\s*이\\s+기본|아\\s*이제\\s*\\d+만\\s*원\\s*받으시는)(?:\\s|$)',
 );
 
-/** Opens the next subject. */
+/** Matches a sentence that opens the next subject. */
 const handOff = containing(
   `(?:우선|이제)\\s+${upTo(65)}` +
     anyOf('알기 위해, 부터 시작, 살펴보, 알아보, 설명 보, 설명해 보, 설명드리, 말씀 드리, 말씀을 드리'),
@@ -124,13 +124,13 @@ const channelTalk = containing(
 
 interface Passage {
   text: string;
-  /** What its last cue says. */
+  /** What the passage's last cue says. */
   last: string;
-  /** What its last two cues say. */
+  /** What the passage's last two cues say. */
   tail: string;
 }
 
-/** The first that applies gives the reason. */
+/** Why a passage may not stand on its own; the first that applies gives the reason. */
 const closureIssues: [reason: string, applies: (passage: Passage) => boolean][] = [
   ['앞 문맥에 의존하는 시작', ({ text }) => dependent.test(text) || dependentPhrase.test(text)],
   [

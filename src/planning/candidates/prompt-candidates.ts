@@ -8,7 +8,7 @@ const soundNote = /\[[^\]]{1,16}\]/;
 const music = /[♪♬]/;
 const BREAK_SECONDS = 3.5;
 
-/** Somebody shows or explains something. */
+/** Words with which somebody shows or explains something. */
 const explaining =
   /먼저|처음|다음|두\s*번째|이렇게|요렇게|넣고|바르고|바르|붙는|감싸|쓰고|뿌리|타서|섞어|끓여|마시|닦아|루틴|비법|방법|이유|효과|성분|보습|수분|탄력|콜라겐|세럼|패치|크림|앰플|피부|온도|시간|제품|추천|꿀팁/g;
 
@@ -44,14 +44,17 @@ function topicPoints(text: string, glossary: string[]): number {
 
 const byStart = (a: PlanCandidate, b: PlanCandidate): number => a.start - b.start;
 
-/** The most promising first. */
+/** The candidates with the most promising first. */
 export function rankCandidates(candidates: readonly PlanCandidate[], glossary: string[]): PlanCandidate[] {
   const scores = new Map(candidates.map(candidate => [candidate, storyRichnessScore(candidate, glossary)]));
   const scoreOf = (candidate: PlanCandidate) => scores.get(candidate) ?? 0;
   return [...candidates].sort((a, b) => scoreOf(b) - scoreOf(a) || byStart(a, b));
 }
 
-/** Those that can become clips together: the first of the list, and each that shares no moment with one before it. */
+/**
+ * The candidates that can become clips together: the first of the list, and each that lies not mostly in one kept
+ * before it.
+ */
 function separateCandidates(candidates: readonly PlanCandidate[]): PlanCandidate[] {
   const kept: PlanCandidate[] = [];
   for (const candidate of candidates) {
@@ -68,7 +71,7 @@ function clipsTogether(ranking: readonly PlanCandidate[], count: number): PlanCa
   return most.length > best.length ? most : best;
 }
 
-/** Those that leave room for so many more clips; all when none does. */
+/** The candidates that leave room for `more` clips; all when none does. */
 export function roomyCandidates(candidates: readonly PlanCandidate[], more: number): readonly PlanCandidate[] {
   const roomy = candidates.filter(candidate => {
     const others = candidates.filter(other => other !== candidate && !overlapsMostly(other, candidate));
@@ -77,7 +80,7 @@ export function roomyCandidates(candidates: readonly PlanCandidate[], more: numb
   return roomy.length ? roomy : candidates;
 }
 
-/** Up to eight for prompts, or as many as clips are wanted, by start. */
+/** The candidates for the prompts, by start: up to eight, or as many as clips are wanted. */
 export function selectPromptCandidates(
   candidates: readonly PlanCandidate[],
   count: number,

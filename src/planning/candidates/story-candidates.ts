@@ -8,7 +8,7 @@ import { punctuation, routine } from './content-sentences';
 
 // What a planner reads at most.
 export const STORY_MAX_CANDIDATES = 64;
-/** Characters of all candidates together. */
+/** The most characters that all candidates may have together. */
 export const STORY_TEXT_BUDGET = 18_000;
 
 // What a window holds at most.

@@ -16,7 +16,7 @@ export const OPENING_SCRIPT_SECONDS = 90;
 
 export interface LongformPlanRequest {
   requestId?: string;
-  /** Seconds of the source, ten minutes to six hours. */
+  /** The length of the source in seconds, ten minutes to six hours. */
   duration: number;
   title: string;
   language: string;
@@ -25,7 +25,7 @@ export interface LongformPlanRequest {
 
 /** A stretch of the source that could be a chapter. */
 export interface ChapterWindow {
-  /** From 1. */
+  /** The window's number, from 1. */
   chapterNumber: number;
   start: number;
   end: number;
@@ -35,13 +35,13 @@ export interface ChapterWindow {
 }
 
 export interface LongformChapter {
-  /** From 1. */
+  /** The chapter's number, from 1. */
   chapterNumber: number;
   start: number;
   end: number;
   title: string;
   summary: string;
-  /** Words of the transcript. */
+  /** The words of the transcript that the chapter quotes. */
   keyQuote: string;
 }
 

@@ -6,10 +6,10 @@ import { isRecord } from '../../shared/text';
 
 /** The studio server's own model. */
 export const STUDIO_MODEL = 'qwen2.5:7b' satisfies TranslationModel;
-/** Stands in texts that the phone's model wrote. */
+/** The model name that stands in texts which the phone's model wrote. */
 export const ONDEVICE_LLM_MODEL = 'kvb-ondevice-v1' satisfies TranslationModel;
 
-/** The studio server may pass a plan on to another model, and says why. */
+/** The policy under which the studio server may pass a plan on to another model, and says why. */
 export const HYBRID_PLANNER_POLICY = 'qwen-first-openai-v1' satisfies PlannerPolicy;
 export const ONDEVICE_PLANNER_POLICY = 'ondevice-gguf-v1' satisfies PlannerPolicy;
 

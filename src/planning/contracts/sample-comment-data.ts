@@ -26,7 +26,7 @@ export interface SampleCommentReply {
   authorLabel: string;
   reactionTag: string;
   comment: string;
-  /** Words of the transcript. */
+  /** The words of the transcript that the comment rests on. */
   evidenceQuote: string;
 }
 
@@ -38,15 +38,15 @@ export interface SampleCommentState {
   comment: string;
   authorLabel: string;
   badge: typeof AI_SAMPLE_COMMENT_BADGE;
-  /** Empty until a reply brings one. */
+  /** The words of the transcript that the comment rests on; empty until a reply brings them. */
   evidenceQuote: string;
   isAiExample: boolean;
   status: 'idle' | 'ready' | 'suggested' | 'edited' | 'rejected';
   /** Counts what the user changed, so that a late reply can't undo it. */
   revision: number;
-  /** Set by the caller while a request runs. */
+  /** A request is running; the caller sets this. */
   busy: boolean;
-  /** Korean, for the user. */
+  /** The Korean status line for the user. */
   message: string;
 }
 
@@ -118,7 +118,7 @@ export function validateSampleCommentResponse(
   };
 }
 
-/** Fails like `validateSampleCommentInput`. */
+/** The first state of a short's comment. Fails like `validateSampleCommentInput`. */
 export function createSampleCommentState({
   initialComment = '',
   ...output

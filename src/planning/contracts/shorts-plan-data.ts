@@ -30,7 +30,7 @@ export const PLANNER_VERSION = 6 satisfies PlannerVersion;
 
 const MAX_CLIPS = 10;
 const MAX_CLIP_SECONDS = 60;
-/** Times are rounded on their way: a segment may end this much after its source. */
+/** Seconds by which a segment may end after its source: times are rounded on their way. */
 const END_TOLERANCE = 0.02;
 
 export const TRANSCRIPT_TOO_LONG = `한 번에 분석할 자막은 ${MAX_TRANSCRIPT_CHARS.toLocaleString('en')}자까지예요.`;
@@ -97,7 +97,7 @@ const isPolicy = (value: unknown): value is PlannerPolicy =>
 const isVersion = (value: unknown): value is PlannerVersion =>
   isBetween(value, 1, PLANNER_VERSION) && Number.isInteger(value);
 
-/** Also reads the codes "ko", "en" and "ja", in capitals too. */
+/** The language that a request names, also by the code "ko", "en" or "ja" in any case. Fails for an unknown one. */
 function checkedLanguage(value: unknown): SourceLanguage | undefined {
   if (value === undefined) return undefined;
   const written = typeof value === 'string' && value.toLowerCase();
@@ -117,7 +117,7 @@ function isTranscript(segments: unknown[], duration: number): segments is Transc
   });
 }
 
-/** Each numbers its windows by start. */
+/** How each planner version finds its candidates; all number them by start. */
 const candidateBuilders: Record<PlannerVersion, typeof buildStoryCandidates> = {
   1: (segments, duration, length) => buildHighlightCandidates(spokenCues(segments, duration), duration, length),
   2: buildStoryCandidates,
@@ -153,7 +153,10 @@ interface Accepted {
   selection: PlanSelection;
 }
 
-/** At most `count` picks, by start. Each fault has its sentence, those of the list and of the choice also a code. */
+/**
+ * The checked picks of a reply: at most `count`, by start. Each fault has its sentence, those of the list and of the
+ * choice also a code.
+ */
 export function validateSelections(
   reply: unknown,
   candidates: PlanCandidate[],

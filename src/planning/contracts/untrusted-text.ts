@@ -1,14 +1,15 @@
 import type { TimedText } from '../../model/translation';
 import { isRecordOf } from '../../shared/text';
 
-/** Empty for anything but a text. */
+/** The trimmed text; empty for a value that is no text. */
 export const trimmedText = (value: unknown): string => (typeof value === 'string' ? value.trim() : '');
 
 interface SegmentRules {
-  /** Seconds. */
+  /** The latest second at which a segment may end. */
   latestEnd: number;
-  /** Characters of one segment, and of all together. */
+  /** The most characters of one segment. */
   longest: number;
+  /** The most characters of all segments together. */
   longestAll: number;
   /** What to say when a rule is broken. */
   sentences: { otherKeys: string; times: string; length: string };

@@ -4,7 +4,7 @@ import { isRequestId } from '../../shared/request-id';
 import { hangul, hangulSyllable, japaneseScript, kana, latinLetter } from '../../shared/script-classes';
 import { isRecordOf, isTextUpTo } from '../../shared/text';
 
-/** Korean. */
+/** The Korean name of each language of an upload. */
 export const UPLOAD_LANGUAGE_NAMES: Readonly<Record<TranslationTarget, string>> = {
   ko: '한국어',
   en: '영어',
@@ -14,7 +14,7 @@ export const UPLOAD_LANGUAGE_NAMES: Readonly<Record<TranslationTarget, string>> 
 /** The model of the server that writes upload copy. */
 export const UPLOAD_COPY_MODEL = 'gemma2:2b';
 
-/** Without the labels that the studio gives its recommendations, "AI 추천 2 · " and the like. */
+/** The text without the labels that the studio gives its recommendations, "AI 추천 2 · " and the like. */
 export function stripAiPrefix(text: string): string {
   return text.replace(/^(?:AI\s*(?:추천|推奨|recommendation)\s*\d*\s*[·:-]\s*)+/i, '').trim();
 }
@@ -84,7 +84,7 @@ const languageRules: Readonly<Record<TranslationTarget, LanguageRule>> = {
 const isUploadLanguage = (language: string): language is TranslationTarget =>
   Object.hasOwn(UPLOAD_LANGUAGE_NAMES, language);
 
-/** For a language that the studio writes upload copy in; any other fails with a sentence. */
+/** The language itself when the studio writes upload copy in it; any other fails with a sentence. */
 export function uploadLanguage(language: string): TranslationTarget {
   if (!isUploadLanguage(language)) throw new Error('지원하지 않는 업로드 언어예요.');
   return language;

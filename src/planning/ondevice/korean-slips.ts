@@ -2,7 +2,7 @@ import { cutText, oneLine } from '../../shared/text';
 
 // What the phone's model gets wrong in Korean again and again.
 
-/** On one line, and "3일后" as "3일 후". */
+/** The text on one line, with "3일后" mended to "3일 후". */
 export function cleanKorean(text: string): string {
   return oneLine(text.replace(/(\d+\s*(?:초|분|시간|일))\s*后/g, '$1 후'));
 }
@@ -18,7 +18,7 @@ const titleSlips: readonly [RegExp, string][] = [
   [/소리가\s*되는/g, '소리가 나는'],
 ];
 
-/** At most 60 characters. */
+/** The title with the model's usual slips corrected, in at most 60 characters. */
 export function normalizeKoreanRankingTitle(title: string): string {
   const corrected = titleSlips.reduce((text, [slip, correction]) => text.replace(slip, correction), title.trim());
   return cutText(oneLine(corrected), 60);

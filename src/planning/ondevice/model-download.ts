@@ -1,11 +1,11 @@
 import { onDeviceLlmBridge } from '../../bridge/native-platform';
 import { isNative, type ModelInfo, type OnDeviceLlmPlugin } from '../../bridge/plugins';
 import type { ModelDownloadProgress } from '../../model/planning';
-import { abortError, throwIfAborted, untilAborted } from '../../shared/abort';
+import { abortError, raceAbort, throwIfAborted } from '../../shared/abort';
 import { codeOf } from '../../shared/coded-error';
 
 export interface DownloadOptions {
-  /** The phone's when absent; outside the phone app that fails with a sentence. */
+  /** The plugin of the model, the phone's when absent; outside the phone app that fails with a sentence. */
   bridge?: OnDeviceLlmPlugin;
   signal?: AbortSignal;
   onProgress?(progress: ModelDownloadProgress): void;
@@ -24,14 +24,14 @@ export async function defaultBridge(): Promise<OnDeviceLlmPlugin> {
   return onDeviceLlmBridge;
 }
 
-/** "1.19GB". */
+/** A size as the user reads it: "1.19GB". */
 export function formatModelBytes(bytes: number | undefined): string {
   const size = Math.max(0, Number(bytes) || 0);
   if (size >= GIB) return `${(size / GIB).toFixed(2)}GB`;
   return size >= MIB ? `${Math.round(size / MIB)}MB` : `${Math.round(size / 1024)}KB`;
 }
 
-/** Whole percent. */
+/** The share of `total` that `bytes` are, in whole percent. */
 export function percentOf(bytes: number | undefined, total: number | undefined): number {
   return bytes && total ? Math.min(100, Math.round((100 * bytes) / total)) : 0;
 }
@@ -91,7 +91,7 @@ export async function downloadModel(bridge: OnDeviceLlmPlugin, signal?: AbortSig
   const download = running && !running.isCancelled ? running : startDownload(bridge, running);
   download.waiting++;
   try {
-    return await untilAborted(download.done, signal, STOPPED);
+    return await raceAbort(signal, download.done, STOPPED);
   } finally {
     download.waiting--;
     if (signal?.aborted && !download.waiting && downloads.get(bridge) === download) {
@@ -109,12 +109,15 @@ export async function cancelModelDownload(bridge: OnDeviceLlmPlugin): Promise<vo
   await end;
 }
 
-/** When the download that runs now ends, however it does; nothing when there is none. */
+/** Settles when the download that runs now ends, however it does; nothing when there is none. */
 export function endOfDownload(bridge: OnDeviceLlmPlugin): Promise<unknown> | undefined {
   return downloads.get(bridge)?.done.catch(() => undefined);
 }
 
-/** `previous` was cancelled, and the phone may still be busy with its end: it would take the new call for the old one. */
+/**
+ * Starts a download once the cancelled `previous` one has ended: until then the phone would take the new call for the
+ * old one.
+ */
 function startDownload(bridge: OnDeviceLlmPlugin, previous: Download | undefined): Download {
   const download: Download = { waiting: 0, isCancelled: false, done: run() };
   downloads.set(bridge, download);

@@ -86,11 +86,11 @@ function cleanScene(scene: unknown, language: TranslationTarget): RankingCopySce
 }
 
 export interface DeviceUploadCopyOptions extends DeviceTaskOptions<{ phase: 'running'; message: string }> {
-  /** Korean when absent. */
+  /** The language of the copy; Korean when absent. */
   language?: TranslationTarget;
 }
 
-/** `engine`: the model that wrote it. */
+/** Has the phone's model write the title and description of an upload; `engine` names the model. */
 export async function uploadCopyWithOnDevice(
   source: UploadCopySource,
   { bridge: given, signal, onProgress, language = 'ko' }: DeviceUploadCopyOptions = {},
@@ -131,7 +131,10 @@ const isForeign: Readonly<Record<'en' | 'ja', (text: string) => boolean>> = {
   ja: text => hangul.test(text) || !kana.test(text),
 };
 
-/** The model writes better in the language of what it reads. What can't be translated stays as it is. */
+/**
+ * The texts in the target language: the model writes better in the language that it reads. What can't be translated
+ * stays.
+ */
 async function inLanguage(
   bridge: OnDeviceLlmPlugin,
   texts: UploadTexts,
@@ -191,7 +194,10 @@ function uploadCopyIn(reply: string, language: TranslationTarget): UploadCopy {
   return validateUploadCopy(copy);
 }
 
-/** Also reads a description with quotes that should have been escaped. Fails with what to write instead. */
+/**
+ * The copy in a reply, also where the description has quotes that should have been escaped. Fails with what to write
+ * instead.
+ */
 function parseUploadCopyJson(reply: string): UploadCopy {
   const { title, description } = readRecord(reply) ?? quotedFields(reply);
   if (typeof title === 'string' && typeof description === 'string') return { title, description };
@@ -213,7 +219,7 @@ function quotedFields(reply: string): Partial<UploadCopy> {
   return { title, description };
 }
 
-/** Hashtags can't hold blanks: "#물 삶는법" is meant to be one. */
+/** The copy cleaned, with hashtags joined: they can't hold blanks, and "#물 삶는법" is meant to be one. */
 function normalizeUploadCopyFields({ title, description }: UploadCopy): UploadCopy {
   const joined = cleanKorean(description).replace(/#([가-힣0-9_]{1,12})\s+([가-힣0-9_]{1,12})(?=\s+#|\s*$)/g, '#$1$2');
   return { title: cleanKorean(title), description: joined };

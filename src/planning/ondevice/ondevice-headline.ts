@@ -38,13 +38,13 @@ const headlineLabel =
 const commentaryLabel =
   /^(?:✨\s*)?(?:AI\s*)?(?:추천\s*문구|재추천(?:\s*문구)?|하단\s*해설|재해석(?:\s*코멘트)?|한\s*줄\s*요약)\s*[·:-]\s*/i;
 
-/** At most 40 characters; empty when nothing of the text can be used. Also for texts of the studio server. */
+/** A model's headline, the studio server's too, in at most 40 characters; empty when nothing of it can be used. */
 export function sanitizeRecommendedHeadline(text: string, previousHeadline = ''): string {
   const headline = oneLine(text.trim().replace(headlineLabel, '')).replace(/^["'「『【[]+|["'」』】\]。.]+$/g, '');
   return usableLine(headline, previousHeadline, 3, 40);
 }
 
-/** At most 64 characters; empty when nothing of the text can be used. */
+/** A model's commentary in at most 64 characters; empty when nothing of it can be used. */
 export function sanitizeRecommendedCommentary(text: string, headline = ''): string {
   const commentary = oneLine(text.trim().replace(commentaryLabel, '')).replace(/^["'「『]+|["'」』]+$/g, '');
   return usableLine(commentary, headline, 6, 64);
@@ -58,14 +58,14 @@ function usableLine(text: string, taken: string, leastLetters: number, maxLength
 }
 
 interface Segment {
-  /** From 1. */
+  /** The segment's number, from 1. */
   index: number;
   headline: string;
   text: string;
 }
 
 interface Source {
-  /** Of a combination; empty when the line is for one clip. */
+  /** The segments of a combined short; empty when the line is for one clip. */
   segments: Segment[];
   text: string;
 }
@@ -179,7 +179,7 @@ function textIn(reply: string, ...fields: string[]): string {
   return fields.map(field => trimmedText(record[field])).find(Boolean) ?? '';
 }
 
-/** Nothing when no reply can be used. */
+/** Has the model write one line; nothing when no reply can be used. */
 async function writeLine(
   options: DeviceTaskOptions,
   prompt: Prompt,

@@ -45,7 +45,7 @@ export interface DevicePlanOptions extends DeviceTaskOptions<ModelDownloadProgre
   requestId?: string;
 }
 
-/** Fewer clips than wanted when the source has no more; never none. */
+/** Has the phone's model plan shorts: fewer than wanted when the source has no more, but never none. */
 export async function planShortsOnDevice(input: DevicePlanInput, options: DevicePlanOptions = {}): Promise<ShortsPlan> {
   const { sourceTitle, sourceDescription, sourceTags, polishSubtitles, ...source } = input;
   const { requestId = crypto.randomUUID(), signal, onProgress } = options;
@@ -96,7 +96,7 @@ interface Planning {
   bridge: OnDeviceLlmPlugin;
   request: PlanRequest;
   requestId: string;
-  /** Those that the model chooses from. */
+  /** The candidates that the model chooses from. */
   active: PlanCandidate[];
   glossary: string[];
   signal?: AbortSignal;
@@ -108,7 +108,7 @@ function plannerReply({ plannerVersion = 1, language }: PlanRequest, clips: Plan
   return { ...identity, ...(language && { language }), clips };
 }
 
-/** One after another, because each must differ from those before it. */
+/** Has the model pick the clips one after another, because each must differ from those before it. */
 async function pickClips(planning: Planning): Promise<PlanSelection[]> {
   const { request, active, glossary } = planning;
   let picked: PlanSelection[] = [];

@@ -11,19 +11,19 @@ import { buildGroundedHeadlineFromCues, ungroundedHeadlineWords } from '../../sp
 import { filterRelevantGlossary } from '../../speech/spelling/source-glossary';
 import { type DeviceTaskOptions, recordIn, runNativeGenerate } from './ondevice-runtime';
 
-/** Stands before the reason for a clip. */
+/** The words that stand before the reason for a clip. */
 export const DEVICE_NOTE = '폰 AI 편집 기획 · ';
 
 const LINES_PER_PROMPT = 8;
 
 export interface PolishOptions extends Pick<DeviceTaskOptions<PlanningProgress>, 'signal' | 'onProgress'> {
-  /** From 0. */
+  /** The clip's place in the plan, from 0. */
   clipIndex: number;
   totalClips: number;
-  /** Korean when absent. */
+  /** The spoken language; Korean when absent. */
   language?: SourceLanguage;
   glossary: string[];
-  /** Of the plan. */
+  /** The request id of the plan. */
   requestId: string;
 }
 
@@ -100,7 +100,7 @@ async function askForCorrections(
   return recordIn(content);
 }
 
-/** What of a reply can be used. */
+/** The texts with those corrections of a reply that can be used. */
 function correctedTexts(
   reply: Record<string, unknown>,
   texts: Texts,
@@ -124,7 +124,7 @@ function correctedTexts(
 
 const lineOf = (value: unknown): string => (typeof value === 'string' ? oneLine(value) : '');
 
-/** Empty when the correction is another sentence. */
+/** The model's correction of a line; empty when it is another sentence. */
 function correctedLine(
   current: string,
   written: string,

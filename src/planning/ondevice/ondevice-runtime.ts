@@ -1,7 +1,7 @@
 import type { GenerateRequest, OnDeviceLlmPlugin } from '../../bridge/plugins';
 import type { ModelDownloadProgress } from '../../model/planning';
 import type { TranslationTarget } from '../../model/translation';
-import { abortError, throwIfAborted, untilAborted } from '../../shared/abort';
+import { abortError, raceAbort, throwIfAborted } from '../../shared/abort';
 import { CodedError, codeOf } from '../../shared/coded-error';
 import { isRecord, messageOf } from '../../shared/text';
 import { type DownloadOptions, defaultBridge, ensureOnDeviceModel } from './model-download';
@@ -10,7 +10,7 @@ import { parseRelaxedJsonObject } from './relaxed-json';
 /** How far one generation is, as the phone tells. */
 export interface GenerationProgress {
   requestId: string;
-  /** "loading" while the model is read into memory. */
+  /** The phase of the generation: "loading" while the model is read into memory. */
   phase?: string;
   elapsedMs?: number;
   tokens?: number;
@@ -21,14 +21,14 @@ export interface DeviceTaskOptions<Progress = ModelDownloadProgress | Generation
   onProgress?(progress: Progress): void;
 }
 
-/** Names for English prompts. */
+/** The names of the languages in English prompts. */
 export const TARGET_NAMES: Readonly<Record<TranslationTarget, string>> = {
   ko: 'Korean (한국어)',
   en: 'English',
   ja: 'Japanese (日本語)',
 };
 
-/** For prompts that want a text in one language only. */
+/** The sentence of a prompt that wants a text in one language only. */
 export const SCRIPT_RULES: Readonly<Record<TranslationTarget, string>> = {
   ko: '반드시 순수 한국어(한글·숫자·기본 문장부호)로만 작성하고 영문·한자·일본어 가나·이모지를 섞지 마세요.',
   ja: '반드시 자연스러운 일본어로만 작성하고 한글·이모지를 섞지 마세요.',
@@ -96,7 +96,7 @@ async function cancellable<Result>(
   cancel: () => Promise<void>,
 ): Promise<Result> {
   try {
-    return await untilAborted(work, signal, STOPPED);
+    return await raceAbort(signal, work, STOPPED);
   } catch (error) {
     if (signal?.aborted) cancel().catch(() => undefined);
     throw signal?.aborted || codeOf(error) === 'CANCELLED' ? abortError(STOPPED) : error;
@@ -107,15 +107,15 @@ async function cancellable<Result>(
 export class UnusableReply extends Error {}
 
 export interface Prompt extends Pick<DeviceTaskOptions<GenerationProgress>, 'signal' | 'onProgress'> {
-  /** Each attempt adds "a" and its number. */
+  /** The id of the request; each attempt adds "a" and its number. */
   requestId: string;
   maxTokens: number;
-  /** `correction`: what was wrong with the reply before. */
+  /** The system prompt; `correction` says what was wrong with the reply before. */
   system(correction: string | undefined): string;
   user: string | ((correction: string | undefined) => string);
   /** The correction where the check has no words of its own, as for a reply that can't be read. */
   wanted: string;
-  /** For the user, where the last correction isn't Korean; `wanted` when absent. */
+  /** The sentence for the user where the last correction isn't Korean; `wanted` when absent. */
   failure?: string;
   onAttempt?(attempt: number): void;
 }

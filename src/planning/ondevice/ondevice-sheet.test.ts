@@ -28,7 +28,7 @@ const press = async (action: string) =>
   (await until(() => sheet.querySelector<HTMLElement>(`[data-model-action="${action}"]`)))?.click();
 const shows = (text: string) => until(() => sheet.textContent?.includes(text));
 
-/** A download outlives its sheet. */
+/** Closes the sheet and opens it again; a download outlives its sheet. */
 function reopen(): void {
   sheet.dispatchEvent(new Event('close'));
   openOnDeviceModelSheet({ showSheet, toast });

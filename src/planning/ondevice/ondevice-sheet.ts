@@ -13,7 +13,7 @@ import {
 import './ondevice-sheet.css';
 
 export interface ModelSheetOptions {
-  /** The shell's. The element reports "close" and "sheet-replace". */
+  /** Opens the shell's sheet. The element that it answers reports "close" and "sheet-replace". */
   showSheet(title: string, content: Markup): HTMLElement;
   toast(message: string): void;
   bridge?: OnDeviceLlmPlugin;
@@ -63,7 +63,7 @@ export function openOnDeviceModelSheet({ showSheet, toast, bridge: given }: Mode
   return sheet;
 }
 
-/** Only what changes: a new button could be gone from under the finger that presses it. */
+/** Writes only the figures that change: a new button could be gone from under the finger that presses it. */
 function showProgress(bar: HTMLProgressElement, loaded: number, total: number): void {
   const percent = percentOf(loaded, total);
   const write = (hook: string, text: string) => {
@@ -80,7 +80,7 @@ const downloadLine = (loaded: number, total: number): string =>
 
 interface Action {
   run(bridge: OnDeviceLlmPlugin): Promise<unknown>;
-  /** Shown while it runs. */
+  /** The text that is shown while the action runs. */
   meanwhile?: string;
   toast: string;
   message: string;

@@ -58,7 +58,9 @@ const rules: Readonly<Record<TranslationTarget, TargetRules>> = {
   },
 };
 
-/** One text for each cue. Any number of cues: they reach the check of a translation request 24 at a time. */
+/**
+ * Has the phone's model translate each cue. There may be any number: they reach the check of a request 24 at a time.
+ */
 export async function translateWithOnDevice(
   cues: TimedText[],
   { target = 'ko', bridge: given, signal, onProgress }: TranslateOptions & Pick<DeviceTaskOptions, 'bridge'> = {},
@@ -101,7 +103,7 @@ export interface CueTranslationOptions extends Omit<TranslateOptions, 'target'> 
   total?: number;
 }
 
-/** Inside a task that has the model ready. */
+/** Translates one cue, inside a task that has the model ready. */
 export async function translateSingleCueOnDevice(
   bridge: OnDeviceLlmPlugin,
   cue: TranslationCue,
@@ -161,7 +163,7 @@ function translationIn(reply: string, cue: TranslationCue, target: TranslationTa
   return checkedTranslation(text, cue, target);
 }
 
-/** "Serum(세럼)을" and "세럼(Serum)을" say one thing twice. */
+/** The text without a Latin double beside its Korean word: "Serum(세럼)을" and "세럼(Serum)을" say one thing twice. */
 function withoutLatinDoubles(text: string): string {
   const hangulOnly = text
     .replace(/[A-Za-z][A-Za-z\s'-]*\(([가-힣][가-힣\s]*)\)/g, '$1')
@@ -194,7 +196,7 @@ const topicRules: Readonly<Record<TranslationTarget, Omit<TargetRules, 'prohibit
 
 const MAX_TOPIC_TRANSLATION = 60;
 
-/** Short keywords to search for. */
+/** Has the phone's model translate a topic into short keywords to search for. */
 export async function translateTopicWithOnDevice(
   topic: string,
   target: TranslationTarget,

@@ -20,7 +20,7 @@ export function parseRelaxedJsonObject(reply: string): unknown {
 
 const closers: Readonly<Record<string, string>> = { '{': '}', '[': ']' };
 
-/** Without commas before a closing bracket, and with the brackets that are missing. */
+/** The JSON text without commas before a closing bracket, and with the brackets that are missing. */
 function closeBrackets(text: string): string {
   const open: string[] = [];
   let closed = '';

@@ -2,22 +2,22 @@ import type { QueuedReply } from '../../model/planning';
 import { pause, throwIfAborted } from '../../shared/abort';
 import { CodedError, codeOf } from '../../shared/coded-error';
 
-/** As a server sent it. */
+/** A reply as a server sent it, not yet checked. */
 export type ServerReply = Record<string, unknown>;
 
-/** With `reachable` false while the server can't be asked. */
+/** How a queued job stands; `reachable` is false while the server can't be asked. */
 export type JobState = QueuedReply & { reachable?: boolean };
 
 export interface QueueOptions {
   requestId?: string;
   poll(): Promise<ServerReply>;
-  /** Called once after every failure; its own failure doesn't count. */
+  /** Cancels the job; it is called once after every failure, and its own failure doesn't count. */
   cancel?(): unknown;
   signal?: AbortSignal;
   onProgress?(state: JobState): void;
   /** Milliseconds between two questions. */
   pollMs?: number;
-  /** Milliseconds until it is given up. */
+  /** Milliseconds until the job is given up. */
   maxMs?: number;
 }
 

@@ -26,13 +26,13 @@ const STOPPED = '요청을 중지했어요.';
 const PLAN_STOPPED = '분석을 중지했어요.';
 const TRANSLATION_STOPPED = '번역을 중지했어요.';
 
-/** The server may answer in one piece, without queueing. */
+/** Milliseconds that the start of a job may take: the server may answer in one piece, without queueing. */
 const START_TIMEOUT = 370_000;
 
-/** After these the server may be at work without our knowing. */
+/** The failures of a start after which the server may be at work without our knowing. */
 const lostStarts: readonly unknown[] = ['NETWORK_ERROR', 'TIMEOUT', 'INVALID_RESPONSE'];
 
-/** A job stays with the server that it was started on. */
+/** Starts a job and waits for its result. The job stays with the server that it was started on. */
 async function runStudioJob(
   path: string,
   body: object,
@@ -80,7 +80,7 @@ export async function planWithServer(
 
 const CUES_PER_JOB = 4;
 
-/** One text for each cue, in jobs of four. */
+/** Has the studio server translate each cue, in jobs of four. */
 export const translateWithServer: Translate = async (cues, { target, signal, onProgress } = {}) => {
   const texts: string[] = [];
   while (texts.length < cues.length) {
@@ -104,7 +104,7 @@ export const translateWithServer: Translate = async (cues, { target, signal, onP
   return texts;
 };
 
-/** Short keywords to search for. */
+/** Has the studio server translate a topic into short keywords to search for. */
 export async function translateTopicWithServer(
   topic: string,
   target: TranslationTarget,

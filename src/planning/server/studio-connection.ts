@@ -1,7 +1,7 @@
 import { nativeHttpRequest } from '../../bridge/native-platform';
 import { isNative } from '../../bridge/plugins';
 import type { PlannerPolicy } from '../../model/planning';
-import { abortError, followAbort, throwIfAborted, untilAborted } from '../../shared/abort';
+import { abortError, followAbort, raceAbort, throwIfAborted } from '../../shared/abort';
 import { CodedError, codeOf } from '../../shared/coded-error';
 import { SERVER_PORT, serverAddress, storedServerAddress } from '../../shared/server-address';
 import { parseJson } from '../../shared/settings';
@@ -19,16 +19,18 @@ const studio: { address: string; asked?: string; policy?: PlannerPolicy } = { ad
 
 const STOPPED = '분석을 중지했어요.';
 
-/** Fails with a sentence when the creator has entered something else than an address. */
+/**
+ * The address of the studio server. Fails with a sentence when the creator has entered something else than an address.
+ */
 export function studioServerAddress(): string {
   const own = location.port === SERVER_PORT ? location.origin : studio.address;
   return serverAddress(storedServerAddress() || own);
 }
 
 export interface StudioRequest {
-  /** GET without one. */
+  /** What is posted; a request without a body is a GET. */
   body?: unknown;
-  /** Milliseconds. */
+  /** Milliseconds to wait for the answer. */
   timeout?: number;
   /** The server's address. */
   base?: string;
@@ -58,7 +60,7 @@ export async function studioRequest(path: string, options: StudioRequest = {}): 
   }, timeout);
   try {
     const request = send(`${base}/api/studio/${path}`, { ...options, timeout, signal: end.signal });
-    return acceptReply(await untilAborted(request, end.signal, STOPPED));
+    return acceptReply(await raceAbort(end.signal, request, STOPPED));
   } catch (error) {
     if (signal?.aborted) throw abortError(STOPPED);
     if (isLate) throw failures.late();
@@ -108,8 +110,8 @@ export interface StudioStatus {
 }
 
 /**
- * To be asked right before a plan: it settles how the next plan may be answered. Where no address was entered, the other
- * addresses of the build are tried too, and the first that answers is the server from then on.
+ * Asks for the server's status, right before a plan: that settles how the plan may be answered. Where no address was
+ * entered, the other addresses of the build are tried too, and the first that answers is the server from then on.
  */
 export async function serverAiStatus({ signal }: Pick<StudioRequest, 'signal'> = {}): Promise<StudioStatus> {
   const first = studioServerAddress();

@@ -1,6 +1,7 @@
 import { type AccountAuthPlugin, isNative, pluginNames, registerNativePlugin } from '../../bridge/plugins';
+import type { UploadCopyBridge } from '../../model/account';
 import type { UploadCopy, UploadCopySource } from '../../model/planning';
-import { abortError, throwIfAborted, untilAborted } from '../../shared/abort';
+import { abortError, raceAbort, throwIfAborted } from '../../shared/abort';
 import { codeOf } from '../../shared/coded-error';
 import { isRecord } from '../../shared/text';
 import { UPLOAD_COPY_MODEL, validateUploadCopy, validateUploadCopyInput } from '../contracts/upload-copy-check';
@@ -12,8 +13,8 @@ const STOPPED = '문구 생성을 중지했어요.';
 export interface UploadCopyServerOptions {
   signal?: AbortSignal;
   onProgress?(state: JobState): void;
-  /** The account's in a browser, where it is needed; on the phone the app's own when absent. */
-  bridge?: AccountAuthPlugin;
+  /** What asks for the account: needed in a browser; on the phone the app's own plugin when absent. */
+  bridge?: UploadCopyBridge;
 }
 
 /** Has the server write the copy, for the account that is signed in. */
@@ -32,7 +33,7 @@ export async function uploadCopyWithServer(
     return awaitQueuedResult(await bridge.uploadCopy({ input }), { requestId, poll, cancel, signal, onProgress });
   };
   try {
-    const reply = await untilAborted(write(), signal, STOPPED);
+    const reply = await raceAbort(signal, write(), STOPPED);
     throwIfAborted(signal, STOPPED);
     return validateUploadCopy(oracleCopyResult(reply));
   } catch (error) {
@@ -44,7 +45,9 @@ export async function uploadCopyWithServer(
 /** The deployment that writes the copy. */
 const deployment = { location: 'cloud', cluster: 'kovimbra', namespace: 'upload-copy', instance: 'upload-copy-' };
 
-/** Title and description of a reply that comes from there. Fails with a sentence when it can't have done the work. */
+/**
+ * Title and description of a reply from `deployment`. Fails with a sentence when the reply can't have come from there.
+ */
 export function oracleCopyResult(reply: unknown): Record<'title' | 'description', unknown> {
   const { model, location, execution, title, description } = isRecord(reply) ? reply : {};
   const { cluster, namespace, podUid, instanceId } = isRecord(execution) ? execution : {};

@@ -13,15 +13,16 @@ import { shownNote } from './frame-scene';
 interface Card {
   readonly surface: Surface;
   readonly settings: TextSettings;
-  /** Of the frame; lengths in the styles are shares of it. */
+  /** The width of the frame; lengths in the styles are shares of it. */
   readonly width: number;
-  /** Left edge of the texts, and upper edge of the caption's rows. */
+  /** The left edge of the texts. */
   readonly x: number;
+  /** The upper edge of the caption's rows. */
   readonly y: number;
   readonly rows: readonly string[];
   readonly lineHeight: number;
   readonly labelTop: number;
-  /** The card's own rectangle. */
+  /** The left edge of the card's own rectangle. */
   readonly left: number;
   readonly top: number;
   readonly across: number;
@@ -37,10 +38,10 @@ interface CardStyle {
   text: string;
   kicker: string;
   detail: string;
-  /** Between the caption and the detail, by the frame's width. */
+  /** The gap between the caption and the detail, as a share of the frame's width. */
   detailGap?: number;
   kickerMark?: string;
-  /** In the caption's font. */
+  /** Draws the card; the surface has the caption's font. */
   draw(card: Card): void;
 }
 

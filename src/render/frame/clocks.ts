@@ -12,9 +12,9 @@ export function resolveClockMode(project: Partial<Pick<Project, 'clockMode' | 's
   return showCenterClock ? 'center' : 'none';
 }
 
-/** Sizes in pixels of a frame that is 720 wide. */
+/** The measures of a clock's pill. Sizes are pixels of a frame that is 720 wide. */
 interface Pill {
-  /** Of the frame's height. */
+  /** Where the pill's middle stands, as a share of the frame's height. */
   middle: number;
   size: number;
   iconRadius: number;
@@ -24,7 +24,7 @@ interface Pill {
   line: string;
   lineWidth: number;
   handWidth: number;
-  /** Digits look centred a little below the middle. */
+  /** How far below the middle the digits stand, so that they look centred. */
   textDrop: number;
 }
 
@@ -54,13 +54,13 @@ const BETWEEN_CUTS: Pill = {
   textDrop: 2,
 };
 
-/** `time`: seconds of the source. */
+/** Draws the running time over the picture, where the short wants it there. `time` is in seconds of the source. */
 export function drawCenterClock(surface: Surface, view: FrameView, width: number, height: number, time = 0): void {
   if (resolveClockMode(view) !== 'center') return;
   inOwnState(surface, () => drawPill(surface, formatDuration(playedSeconds(view, time)), width, height, OVER_PICTURE));
 }
 
-/** The card between two cuts. `elapsedSeconds`: of the finished file. `nextLevel` counts from 1. */
+/** Draws the card between two cuts. `elapsedSeconds` are those of the finished file; `nextLevel` counts from 1. */
 export function drawBetweenClock(
   surface: Surface,
   width: number,
@@ -84,7 +84,7 @@ export function drawBetweenClock(
   });
 }
 
-/** Answers the lower edge. */
+/** Draws a clock's pill with its text, and answers its lower edge. */
 function drawPill(surface: Surface, text: string, width: number, height: number, pill: Pill): number {
   const unit = width / 720;
   const radius = pill.iconRadius * unit;

@@ -12,7 +12,7 @@ export interface Scene {
   readonly surface: Surface;
   readonly width: number;
   readonly height: number;
-  /** With the template's colour for emphasised words when the project sets none. */
+  /** What the frame shows, with the template's colour for emphasised words when the project sets none. */
   readonly view: FrameView;
   readonly template: CaptionPreset;
   readonly layout: TemplateLayout;
@@ -50,12 +50,12 @@ export function shownNote({ reinterpretationNote, showReinterpretation }: FrameV
   return showReinterpretation === false ? '' : (reinterpretationNote ?? '').trim();
 }
 
-/** Left and right of all texts, by the frame's width. */
+/** The space left and right of all texts, as a share of the frame's width. */
 export const SIDE_MARGIN = 0.075;
 
 const NAMELESS = '내 채널';
 
-/** `hidesDefault`: nothing for a channel that has no name yet. */
+/** The text of the channel line. With `hidesDefault` it is empty for a channel that has no name yet. */
 export function channelText({ channelName }: FrameView, hidesDefault: boolean): string {
   if (channelName && channelName !== NAMELESS) return channelName;
   return hidesDefault ? '' : NAMELESS;
@@ -76,11 +76,11 @@ export interface CaptionFit {
   lineHeight: number;
   weight: number;
   maxLines: number;
-  /** Keeps its size and ends in "…" when it is too long. */
+  /** The caption keeps its size and ends in "…" when it is too long. */
   fixedSize?: boolean;
-  /** For two short rows of even width; `width` when absent. */
+  /** The width within which two short rows are evened out; `width` when absent. */
   evenWidth?: number;
-  /** For two languages; `height` when absent. */
+  /** The height that a caption in two languages may take; `height` when absent. */
   bilingualHeight?: number;
 }
 
@@ -110,8 +110,8 @@ const rowsIn = (height: number, lineHeight: number, most: number): number =>
   Math.max(1, Math.min(most, Math.floor(height / lineHeight)));
 
 /**
- * A short text reads better in two rows of about the same width, as long as no word is lost. Only Korean goes from one
- * row to two for that.
+ * A short text in two rows of about the same width, which read better, as long as no word is lost. Only Korean goes
+ * from one row to two for that.
  */
 function evenRows(surface: Surface, text: string, rows: readonly string[], width: number): readonly string[] {
   if (rows.length > 2 || text.includes('\n')) return rows;

@@ -92,7 +92,7 @@ function drawCaptionBox(scene: Scene, boxes: TextBoxes): number {
   });
 }
 
-/** Sides in percent of the frame. */
+/** The box in pixels whose place and size are given in percent of the frame. */
 function boxOf(scene: Scene, x: number, y: number, w: number, h: number): Box {
   const width = (scene.width * w) / 100;
   const height = (scene.height * h) / 100;
@@ -100,7 +100,7 @@ function boxOf(scene: Scene, x: number, y: number, w: number, h: number): Box {
   return { x: (scene.width * x) / 100, y: (scene.height * y) / 100, width, height, padding };
 }
 
-/** Nothing drawn from now on leaves the box. */
+/** Fills a box and clips to it: nothing drawn from now on leaves it. */
 function fillBox({ surface, width }: Scene, box: Box, colour: string): void {
   rectanglePath(surface, box.x, box.y, box.width, box.height, 0.008 * width);
   surface.fillStyle = colour;

@@ -88,7 +88,7 @@ function captionMeasures(scene: Scene, channel: string) {
   };
 }
 
-/** A short caption moves down into the middle of its place, unless the creator has placed it. */
+/** Whether a short caption moves down into the middle of its place; it doesn't once the creator has placed it. */
 function isPlacedFreely({ view, settings, design, note }: Scene, channel: string): boolean {
   if (note) return false;
   if (settings.captionVAlign === 'center') return true;
@@ -129,7 +129,10 @@ function drawPlainLines(scene: Scene, channel: string): number {
   return y + block;
 }
 
-/** The template's colour for emphasised words suits its own background: on a card or a bar they could vanish. */
+/**
+ * The view without the template's colour for emphasised words where they stand on a card or a bar, on which it could
+ * vanish.
+ */
 function legibleOnGround({ view, layout, settings }: Scene): FrameView {
   const hasGround = settings.captionBgStyle && settings.captionBgStyle !== 'outline';
   if (!hasGround || view.captionEmphasisColor !== layout.emphasisColor) return view;
@@ -193,7 +196,7 @@ function drawCommentCard(scene: Scene, channel: string): number {
   return y + cardHeight + tail;
 }
 
-/** A sample comment says that it is one. */
+/** The name over a comment; that of a sample comment says that it is one. */
 export function commentAuthor(view: FrameView): string {
   const { aiSampleComment: sample } = view;
   const badge = sample?.enabled && (sample.authorLabel || sample.badge || AI_SAMPLE_COMMENT_BADGE).trim();

@@ -15,7 +15,7 @@ function newSurface(): CanvasRenderingContext2D {
 interface Written {
   text: string;
   y: number;
-  /** In pixels of the font. */
+  /** The size of the font in pixels. */
   size: number;
   colour: unknown;
 }

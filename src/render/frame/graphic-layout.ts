@@ -7,11 +7,12 @@ import { drawCaptionLines } from '../text/caption-emphasis';
 import { balancedHeadingLines, evenLines, fittedTextRows } from '../text/text-layout';
 import { textFont, textSettings } from '../text/text-settings';
 
-/** Where a card may stand, in fractions of the frame's height. */
+/** Where a card's top stands unless another is given, as a fraction of the frame's height. */
 const TOP = 0.68;
+/** The lowest that a card may reach, as a fraction of the frame's height. */
 const LIMIT = 0.94;
 
-/** Fractions of the frame's width. */
+/** The left edge of a card; like its other measures across, a fraction of the frame's width. */
 const LEFT = 0.065;
 const WIDTH = 0.87;
 const MARGIN = 0.035;
@@ -65,7 +66,10 @@ export function graphicCardRows(
   return cardText(surface, template, text, width, (width * 16) / 9, view, TOP, LIMIT).rows;
 }
 
-/** The card's lower edge in pixels; 0 when a blank text draws nothing. `top` and `limit` are fractions of the height. */
+/**
+ * Draws the caption on its card and answers the lower edge in pixels; 0 when a blank text draws nothing. `top` and
+ * `limit` are fractions of the height.
+ */
 export function drawGraphicCard(
   surface: Surface,
   template: CaptionPreset,

@@ -91,7 +91,7 @@ export function layoutDesign(template: CaptionPreset | undefined): LayoutDesign 
   };
 }
 
-/** Pixels; `r` is the corner radius. */
+/** Where a template shows the video, in pixels; `r` is the corner radius. */
 export function layoutVideoBox(
   template: CaptionPreset,
   width: number,
@@ -136,7 +136,7 @@ export function layoutVariables(template: CaptionPreset): StyleVariables {
   };
 }
 
-/** `--box-headline-x` and the like. */
+/** The style variables of a design's text boxes: `--box-headline-x` and the like. */
 function boxVariables(design: LayoutDesign): StyleVariables {
   const boxes = Object.entries(fittedTextBoxes(undefined, design));
   return Object.fromEntries(

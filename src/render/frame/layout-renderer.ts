@@ -15,13 +15,13 @@ import { drawFreeCaption, drawHeading } from './frame-texts';
 import { drawSegmentLevel } from './segment-levels';
 
 export interface Frame {
-  /** With the blur boxes that apply. */
+  /** What the frame shows, with the blur boxes that apply. */
   view: FrameView;
-  /** Absent: the place of the video stays dark. */
+  /** The picture of the source; without one the place of the video stays dark. */
   picture?: Picture;
   /** The surface lies over the playing video: it is cleared first, and the video shows through its place. */
   overPlayer?: boolean;
-  /** Seconds of the source for clock and level labels; absent: neither is drawn. */
+  /** The second of the source that clock and level labels show; without it neither is drawn. */
   time?: number;
 }
 
@@ -77,7 +77,7 @@ function drawLayout(scene: Scene, drawPicture: (width: number, height: number) =
   drawChannelLine(scene, channel, barBottom, Boolean(layout.redesigned), design.captionAlign);
 }
 
-/** Gives way to commentary that level labels push down. */
+/** Draws the channel's name, which gives way to commentary that level labels push down. */
 function drawChannelLine(
   { surface, width, height, layout, design }: Scene,
   channel: string,

@@ -20,7 +20,7 @@ const LEVELS = [
 
 export type SegmentLevelStyle = (typeof LEVELS)[number]['id'];
 
-/** In the order of the pickers. */
+/** The styles of level labels, in the order of the pickers. */
 export const SEGMENT_LEVEL_PRESETS: readonly { id: SegmentLevelStyle; label: string }[] = LEVELS;
 
 type LevelChoice = Partial<Pick<Project, 'segmentLevelStyle' | 'segmentLevelCustom'>>;
@@ -37,7 +37,7 @@ export function segmentLevelSamplePair(choice: LevelChoice): string {
   return `${segmentLevelLabel(choice, 1)} · ${segmentLevelLabel(choice, 2)}`;
 }
 
-/** `level` counts from 1. */
+/** The label of a level, which counts from 1. */
 export function segmentLevelLabel(choice: LevelChoice, level: number): string {
   return levelOf(choice).name(level, choice.segmentLevelCustom);
 }
@@ -59,7 +59,7 @@ function segmentsOf({ segmentCopy = [], cuts = [] }: FrameView): readonly TimeSp
   return segmentCopy.length > 1 ? segmentCopy : cuts;
 }
 
-/** Of all that is written over the picture on a label of its own. */
+/** The font of all that is written over the picture on a label of its own. */
 export const LABEL_FAMILY = '"Pretendard Variable", Pretendard, system-ui, sans-serif';
 
 const ACTIVE = { fill: '#d9ff67', line: '#ecffc4', lineWidth: 3, text: '#111a0c' };
@@ -70,7 +70,7 @@ const WAITING = {
   text: 'rgb(247 250 239 / 0.78)',
 };
 
-/** `time`: seconds of the source. */
+/** Draws the level labels and marks the one that plays at `time`, in seconds of the source. */
 export function drawSegmentLevel(surface: Surface, view: FrameView, width: number, height: number, time = 0): void {
   if (!view.showSegmentLevel) return;
   const unit = width / 720;

@@ -7,10 +7,10 @@ import { inOwnState, rectanglePath, type Surface } from './surface';
 
 // Nothing here fails: what cannot be read finds, fits or covers nothing.
 
-/** Detection adds no more boxes than a creator keeps an eye on. */
+/** The most boxes up to which detection adds its own: no more than a creator keeps an eye on. */
 const MOST_BOXES = 4;
 
-/** At most one box over text burned into the top of the picture and one at the bottom. */
+/** Finds text that is burned into a picture: at most one box at its top and one at its bottom. */
 export function detectVideoBlurBoxes(picture: Picture): BlurBox[] {
   const pixels = samplePicture(picture, 240, 135);
   if (!pixels) return [];
@@ -27,7 +27,10 @@ export function fitBlurBoxToText(picture: Picture, box: PictureArea): PictureAre
   return pixels && fitAreaToText(pixels, box);
 }
 
-/** Copies of the boxes, or `existing` itself when nothing was detected. A box that the creator has touched stays as it is. */
+/**
+ * Copies of the boxes with the detected ones merged in, or `existing` itself when there are none. A box that the
+ * creator has touched stays as it is.
+ */
 export function mergeAutoBlurBoxes(existing: BlurBox[] = [], detected: BlurBox[] = []): BlurBox[] {
   if (!detected.length) return existing;
   const boxes = existing.map(box => ({ ...box }));
@@ -51,10 +54,10 @@ function union(one: PictureArea, other: PictureArea): PictureArea {
   };
 }
 
-/** Times are rounded when they are set, so a box reaches a little past them. */
+/** Seconds by which a box reaches past its times, which are rounded when they are set. */
 const TIME_TOLERANCE = 0.02;
 
-/** Without a time every box is active. */
+/** Whether a box covers the picture at `time`; without a time every box does. */
 export function isBlurBoxActive(box: BlurBox, time: number | undefined): boolean {
   if (time === undefined || !Number.isFinite(time)) return true;
   return time >= bound(box.start, -Infinity) - TIME_TOLERANCE && time <= bound(box.end, Infinity) + TIME_TOLERANCE;
@@ -63,7 +66,10 @@ export function isBlurBoxActive(box: BlurBox, time: number | undefined): boolean
 const bound = (value: unknown, open: number): number =>
   value === '' || value == null || !Number.isFinite(Number(value)) ? open : Number(value);
 
-/** The rectangle is the one that the whole picture takes on the surface, even where only a part of it shows. */
+/**
+ * Draws the active blur boxes over a picture. The rectangle is the one that the whole picture takes on the surface,
+ * even where only a part of it shows.
+ */
 export function drawBlurBoxes(
   surface: Surface,
   picture: Picture,
@@ -94,7 +100,7 @@ export function drawBlurBoxes(
   }
 }
 
-/** Pixels of the surface; the standard deviation of the blur. */
+/** The standard deviation of the blur, in pixels of the surface. */
 const BLUR = 14;
 
 function drawBlurred(surface: Surface, copy: Copy, x: number, y: number, width: number, height: number): void {
@@ -118,7 +124,7 @@ export function renderBlurBoxPreviewCanvas(target: HTMLCanvasElement, picture: P
   surface.drawImage(patch, 0, 0, target.width, target.height);
 }
 
-/** Stored boxes may lack a field or reach out of the picture; something of them stays visible. */
+/** The area of a stored box, which may lack a field or reach out of the picture; something of it stays visible. */
 function insidePicture(box: Partial<PictureArea>): PictureArea {
   const x = Math.min(1, Math.max(0, Number(box.x) || 0));
   const y = Math.min(1, Math.max(0, Number(box.y) || 0));
@@ -145,7 +151,10 @@ const patchSurface = keptSurface({ willReadFrequently: true });
 const copySurface = keptSurface();
 const tinySurface = keptSurface();
 
-/** Each drawing covers the whole surface, which needs no clearing then; a new size would make a new one. */
+/**
+ * Sizes a canvas only where it differs, as setting a size makes a new surface. No clearing is needed: each drawing
+ * covers all of it.
+ */
 function resize(canvas: HTMLCanvasElement, width: number, height: number): void {
   if (canvas.width !== width) canvas.width = width;
   if (canvas.height !== height) canvas.height = height;
@@ -153,10 +162,10 @@ function resize(canvas: HTMLCanvasElement, width: number, height: number): void 
 
 type Copy = HTMLCanvasElement;
 
-/** Pixels of the longer side. Nothing finer would survive the blur. */
+/** The longer side of the picture's copy, in pixels. Nothing finer would survive the blur. */
 const COPY_SIZE = 480;
 
-/** All boxes of a frame are covered from one copy: a player's picture is dear to read. */
+/** The one copy from which all boxes of a frame are covered: a player's picture is dear to read. */
 function smallCopy(picture: Picture): Copy | undefined {
   return drawnCopy(copySurface(), picture, COPY_SIZE);
 }
@@ -181,7 +190,7 @@ function samplePicture(picture: Picture, width: number, height: number): Pixels 
   return readPixels(surface);
 }
 
-/** Nothing where the source's pixels may not be read. */
+/** The pixels of a surface; nothing where those of the source may not be read. */
 function readPixels(surface: Surface): ImageData | undefined {
   try {
     return surface.getImageData(0, 0, surface.canvas.width, surface.canvas.height);
@@ -206,7 +215,9 @@ function boundaryPatch(copy: Copy, area: PictureArea): HTMLCanvasElement | undef
   return surface.canvas;
 }
 
-/** Pixels of the copy, with a margin that holds the colours around the area. */
+/**
+ * The pixels of the copy that are sampled along one side of an area, with a margin that holds the colours around it.
+ */
 function sampledSpan(start: number, share: number, size: number): { from: number; length: number } {
   const margin = Math.max(2, Math.round(size * 0.008));
   const from = Math.max(0, Math.round(start * size) - margin);

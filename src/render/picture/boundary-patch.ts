@@ -1,6 +1,6 @@
 import { luma, type Pixels } from './burned-in-text';
 
-/** Pixels of every patch. It is scaled up with interpolation, so so few are enough. */
+/** The width of every patch in pixels. It is scaled up with interpolation, so so few are enough. */
 export const PATCH_WIDTH = 48;
 export const PATCH_HEIGHT = 24;
 
@@ -44,7 +44,7 @@ function fillFromEdges(data: Uint8ClampedArray, atPictureTop: boolean): void {
 
 const mix = (from: number, to: number, share: number): number => from * (1 - share) + to * share;
 
-/** Means of 7 × 5 pixels; past an edge its own pixels go on. */
+/** Writes each pixel as the mean of the 7 × 5 around it; past an edge the edge's own pixels go on. */
 function blur(from: Uint8ClampedArray, to: Uint8ClampedArray): void {
   const clamp = (value: number, last: number) => Math.min(last, Math.max(0, value));
   const columnSums = new Float32Array(PATCH_WIDTH);

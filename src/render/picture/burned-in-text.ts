@@ -19,10 +19,10 @@ interface Bounds {
   bottom: number;
 }
 
-/** Lumas and saturations from 0 to 255. */
+/** What sets letters apart from their ground, in lumas and saturations from 0 to 255. */
 interface Contrast {
   bright: number;
-  /** For coloured letters, which are as vivid as `saturation`. */
+  /** The luma that is enough for coloured letters, which are as vivid as `saturation`. */
   vivid: number;
   saturation: number;
   outline: number;
@@ -133,7 +133,10 @@ function boundsOf(points: Point[]): Bounds {
   return bounds;
 }
 
-/** `margin`: `x` and `y` are left free on each side, `w` and `h` are the smallest size. All are fractions. */
+/**
+ * The area around bounds in pixels. The `x` and `y` of `margin` are left free on each side, its `w` and `h` are the
+ * smallest size; all are fractions.
+ */
 function areaAround(bounds: Bounds, width: number, height: number, margin: PictureArea): PictureArea {
   const x = Math.max(0, thousandth(bounds.left / width - margin.x));
   const y = Math.max(0, thousandth(bounds.top / height - margin.y));
@@ -147,7 +150,7 @@ function areaAround(bounds: Bounds, width: number, height: number, margin: Pictu
   };
 }
 
-/** Infinity outside the sample: nothing there is dark. */
+/** The luma of a pixel; Infinity outside the sample, where nothing is dark. */
 function lumaAt({ data, width, height }: Pixels, x: number, y: number): number {
   if (x < 0 || y < 0 || x >= width || y >= height) return Infinity;
   const at = 4 * (y * width + x);

@@ -24,7 +24,10 @@ export function stillOf(player: HTMLVideoElement, still = document.createElement
   return Object.assign(still, { videoWidth, videoHeight, blurTime });
 }
 
-/** A player's clock runs ahead of its picture, by a frame or two; a frame that stands longer is a slow source's. */
+/**
+ * Seconds by which a player's clock may run ahead of its picture, a frame or two; a frame that stands longer is a slow
+ * source's.
+ */
 const LONGEST_LAG = 0.1;
 
 /** Source seconds of the frame that a picture shows; nothing when it knows no time. */

@@ -1,8 +1,8 @@
 import { orderedTemplates } from '../../model/caption-presets';
 import type { CaptionPreset } from '../../model/look';
+import { onAbort } from '../../shared/abort';
 import { playTime } from '../../shared/durations';
 import { html, type Markup, partOf, selectOptions, setMarkup } from '../../shared/html';
-import { atEnd } from '../../shared/lifetime';
 import { messageOf } from '../../shared/text';
 import { layoutDesign } from '../frame/layout-design';
 import { composeFrame } from '../frame/layout-renderer';
@@ -13,7 +13,7 @@ import { zoomPane } from './zoom-pane';
 import './template-demo.css';
 
 const CLIP = 'assets/template-sample.mp4';
-/** Seconds, until the clip tells. */
+/** The length of the sample clip in seconds, until the clip itself tells. */
 const CLIP_SECONDS = 12;
 /** Seconds for which a phrase stands. Each holds one of the keywords. */
 const PHRASE = 4;
@@ -42,7 +42,7 @@ export function sampleView({ id, headline, layout }: CaptionPreset, time: number
 
 export interface TemplateDemoOptions {
   icon(name: string): Markup;
-  /** A still to look at closely, instead of playing at once. */
+  /** The demo opens as a still to look at closely, instead of playing at once. */
   inspection?: boolean;
 }
 
@@ -84,9 +84,9 @@ export function closeTemplateDemo(): void {
 /** Shows a template on a sample clip. Another demo that is open closes. */
 export function openTemplateDemo(opened: CaptionPreset, options: TemplateDemoOptions): { close(): void } {
   closeTemplateDemo();
-  const ending = new AbortController();
-  const life = ending.signal;
-  const close = () => ending.abort();
+  const controller = new AbortController();
+  const { signal } = controller;
+  const close = () => controller.abort();
   closeActive = close;
   let template = opened;
 
@@ -101,31 +101,31 @@ export function openTemplateDemo(opened: CaptionPreset, options: TemplateDemoOpt
   const surface = frame.getContext('2d', { alpha: false });
   const seek = part<HTMLInputElement>('seek');
   const player = addHiddenPlayer(dialog);
-  atEnd(life, () => {
+  onAbort(signal, () => {
     removePlayer(player);
     dialog.close();
     dialog.remove();
     if (closeActive === close) closeActive = undefined;
   });
   const tell = (message: string) => {
-    if (!life.aborted) part('status').textContent = message;
+    if (!signal.aborted) part('status').textContent = message;
   };
 
   // Picture
 
   function draw(): void {
-    if (life.aborted || !surface) return;
+    if (signal.aborted || !surface) return;
     const { currentTime: time, duration } = player;
     composeFrame(surface, { view: sampleView(template, time), picture: player });
     seek.value = String(time);
     part('time').textContent = `${playTime(time)} / ${playTime(duration || CLIP_SECONDS)}`;
   }
 
-  /** Draws while the clip plays. */
+  /** The request for the next drawing, while the clip plays. */
   let pending = 0;
   function follow(): void {
     cancelAnimationFrame(pending);
-    if (life.aborted || player.paused) return;
+    if (signal.aborted || player.paused) return;
     draw();
     pending = requestAnimationFrame(follow);
   }
@@ -184,7 +184,7 @@ export function openTemplateDemo(opened: CaptionPreset, options: TemplateDemoOpt
     ended: () => tell('샘플 재생이 끝났어요. 재생 버튼으로 다시 볼 수 있어요.'),
     error: () => tell('샘플 영상을 열지 못했어요. 화면을 닫고 다시 시도해주세요.'),
   };
-  for (const [type, listener] of Object.entries(clipEvents)) player.addEventListener(type, listener, { signal: life });
+  for (const [type, listener] of Object.entries(clipEvents)) player.addEventListener(type, listener, { signal });
 
   // Controls
 
@@ -192,7 +192,7 @@ export function openTemplateDemo(opened: CaptionPreset, options: TemplateDemoOpt
   const pane = zoomPane({
     viewport: part('viewport'),
     frame,
-    signal: life,
+    signal,
     onZoom(zoom) {
       part('zoom').textContent = `${Math.round(100 * zoom)}%`;
       part('out').disabled = zoom <= 1;
@@ -222,9 +222,9 @@ export function openTemplateDemo(opened: CaptionPreset, options: TemplateDemoOpt
       const button = target instanceof Element && target.closest('button');
       if (button) controls[button.dataset.demo ?? '']?.();
     },
-    { signal: life },
+    { signal },
   );
-  seek.addEventListener('input', () => Object.assign(player, { currentTime: Number(seek.value) }), { signal: life });
+  seek.addEventListener('input', () => Object.assign(player, { currentTime: Number(seek.value) }), { signal });
   part('template').addEventListener(
     'change',
     ({ target }) => {
@@ -232,15 +232,15 @@ export function openTemplateDemo(opened: CaptionPreset, options: TemplateDemoOpt
       pane.fit();
       void showTemplate(orderedTemplates().find(preset => preset.id === id) ?? opened);
     },
-    { signal: life },
+    { signal },
   );
-  dialog.addEventListener('close', close, { signal: life });
+  dialog.addEventListener('close', close, { signal });
   const leave = () => {
     pane.forgetPointers();
     player.pause();
   };
-  document.addEventListener('visibilitychange', leave, { signal: life });
-  window.addEventListener('blur', leave, { signal: life });
+  document.addEventListener('visibilitychange', leave, { signal });
+  window.addEventListener('blur', leave, { signal });
 
   void showTemplate(opened);
   player.src = CLIP;

@@ -2,7 +2,9 @@ import { captionPreset } from '../../model/caption-presets';
 import type { CaptionPreset } from '../../model/look';
 import type { Project } from '../../model/project';
 
-/** A heading that the creator wrote stays; the old template's sample gives way to the new one's. */
+/**
+ * The heading after a change of template: one that the creator wrote stays, the old sample gives way to the new one.
+ */
 export function templateHeadline(value: string | undefined, previous: CaptionPreset, next: CaptionPreset): string {
   return !value || value === previous.headline ? next.headline : value;
 }

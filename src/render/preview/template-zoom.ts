@@ -14,12 +14,15 @@ export interface Point {
   y: number;
 }
 
-/** 1 to 3. */
+/** The zoom factor that a value stands for, kept between 1 and 3. */
 export function clampTemplateZoom(value: unknown): number {
   return clamp(Number(value) || 1, 1, 3);
 }
 
-/** `ratio`: width by height. `fills`: the frame covers the viewport instead of fitting into it. */
+/**
+ * Size and place of a zoomed frame in its viewport. `ratio` is width by height; with `fills` the frame covers the
+ * viewport instead of fitting into it.
+ */
 export function templateZoomBox(width: number, height: number, zoom = 1, ratio = 9 / 16, fills = false): ZoomBox {
   const across = Math.max(1, Number(width) || 1);
   const down = Math.max(1, Number(height) || 1);

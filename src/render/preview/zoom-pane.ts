@@ -3,14 +3,14 @@ import { clampTemplateZoom, type Point, templateZoomBox, templateZoomScroll, typ
 const CENTRE: Point = { x: 0.5, y: 0.5 };
 
 export interface ZoomPaneOptions {
-  /** Scrolls. */
+  /** The element that scrolls. */
   viewport: HTMLElement;
-  /** Gets the room that the frame needs, where other things lie in it too. */
+  /** The element that is given the room that the frame needs, where other things lie in it too. */
   space?: HTMLElement;
   frame: HTMLElement;
-  /** Width by height; 9 by 16 when absent. */
+  /** The frame's width by its height; 9 by 16 when absent. */
   getRatio?(): number;
-  /** Cover the viewport instead of fitting into it. */
+  /** Whether the frame covers the viewport instead of fitting into it. */
   fillViewport?(): boolean;
   onZoom(zoom: number): void;
   signal: AbortSignal;
@@ -19,11 +19,11 @@ export interface ZoomPaneOptions {
 export interface ZoomPane {
   readonly zoom: number;
   /**
-   * At another zoom, or at the same one when absent. `focus`, in fractions of the frame, comes into the middle; when
-   * absent the middle of what is in sight stays there.
+   * Lays the frame out at another zoom, or at the same one. `focus`, in fractions of the frame, comes into the middle;
+   * when absent the middle of what is in sight stays there.
    */
   layOut(zoom?: number, focus?: Point): void;
-  /** The whole frame. */
+  /** Shows the whole frame. */
   fit(): void;
   /** Ends a gesture whose fingers have left unseen. */
   forgetPointers(): void;

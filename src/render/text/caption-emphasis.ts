@@ -6,7 +6,7 @@ import { inOwnState, rectanglePath, type Surface } from '../picture/surface';
 import { type Choice, choiceOptions, withCurrentColor } from './text-controls';
 import { textSettings } from './text-settings';
 
-/** From and to, in UTF-16 code units of the caption. */
+/** A part of the caption, from and to in UTF-16 code units. */
 type Span = readonly [start: number, end: number];
 
 const emphasisChoices: readonly Choice[] = [
@@ -35,7 +35,7 @@ function emphasisRanges({ caption = '', captionEmphasis, captionActiveRange, cap
 
 interface CaptionRun {
   text: string;
-  /** Where it begins in its line. */
+  /** Where the run begins in its line. */
   start: number;
   isEmphasised: boolean;
 }
@@ -162,7 +162,7 @@ function drawBars(
   }
 }
 
-/** The lines, joined by line feeds. */
+/** The markup of the lines with their emphasised words, joined by line feeds. */
 export function captionLinesMarkup(lines: readonly string[], view: FrameView): Markup {
   const color = emphasisColor(view);
   const run = ({ text, isEmphasised }: CaptionRun) =>

@@ -4,10 +4,10 @@ import { html, type Markup, selectOptions } from '../../shared/html';
 // Parts that the text settings' controls have in common.
 
 export interface Slider {
-  /** Name of its value; the page finds the slider and its output by it. */
+  /** The name of the slider's value; the page finds the slider and its output by it. */
   field: string;
   label: string;
-  /** For screen readers, where the label alone is not enough. */
+  /** The name for screen readers, where the label alone is not enough. */
   name?: string;
   value: number;
   min: number;
@@ -17,7 +17,7 @@ export interface Slider {
   percent: number;
 }
 
-/** `kind` tells the page what it moves: a text setting, or a side of a text box. */
+/** The markup of a slider. `kind` tells the page what it moves: a text setting, or a side of a text box. */
 export function sliderRow(kind: 'text' | 'box', slider: Slider): Markup {
   const { field, label, name = label, value, min, max, step, percent } = slider;
   return html`<label class="text-adjust-row"><span>${label}</span>

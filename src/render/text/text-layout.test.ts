@@ -10,7 +10,7 @@ import {
   wrapText,
 } from './text-layout';
 
-/** Every character is as wide as the font is high; 10 pixels before a font is set. */
+/** A surface on which every character is as wide as the font is high; 10 pixels before a font is set. */
 function surface(): TextSurface & { measured: number } {
   const fake = {
     font: '700 10px sans',

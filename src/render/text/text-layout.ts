@@ -6,7 +6,7 @@ import { cutText } from '../../shared/text';
 // Breaks texts into rows that fit.
 
 export interface FittedText {
-  /** As the surface reports it. */
+  /** The fitted font, as the surface reports it. */
   readonly font: string;
   readonly size: number;
   readonly lineHeight: number;
@@ -31,20 +31,20 @@ export interface TextFit extends HeadingFit {
 /** Line height of a heading by its font size. */
 export const HEADING_LINE = 1.284;
 
-/** They stay with the character before them, opening marks with the one after them. */
+/** Marks that stay with the character before them when a row is broken. */
 const closingMarks = /^[、。，．！？!?：:；;）)］\]｝}」』】》〉]+$/;
 const openingMarks = /^[（([［{｛「『【《〈]+$/;
 
 type Fits = (row: string) => boolean;
 
-/** Without emoji, and with single blanks. */
+/** The text without emoji, and with single blanks. */
 export function sanitizeCanvasText(text: string | undefined): string {
   return replaceEmoji(text ?? '')
     .replace(/[^\S\n]{2,}/g, ' ')
     .trim();
 }
 
-/** At least one row. A text that goes on after `maxLines` ends in "…". */
+/** The rows of a text at a width, at least one. A text that goes on after `maxLines` ends in "…". */
 export function wrapText(
   surface: TextSurface,
   text: string | undefined,
@@ -87,7 +87,10 @@ function wrapParagraph(paragraph: string, fits: Fits, cut: (word: string) => str
 
 const japaneseWords = 'Segmenter' in Intl ? new Intl.Segmenter('ja', { granularity: 'word' }) : undefined;
 
-/** Japanese has no blanks. A phrase is a word with the particles and endings behind it, which are written in Hiragana. */
+/**
+ * The phrases of a Japanese text, which has no blanks: each is a word with the particles and endings in Hiragana behind
+ * it.
+ */
 function phrases(text: string): string[] {
   if (!japaneseWords || !kana.test(text)) return [text];
   const found: string[] = [];
@@ -136,7 +139,7 @@ function endedRow(row: string, fits: Fits): string {
   return `${kept}…`;
 }
 
-/** At most `length` UTF-16 code units, 64 when not given. A cut text ends in "…". */
+/** The text in at most `length` UTF-16 code units, 64 when not given. A cut text ends in "…". */
 export function shortenText(text: string | undefined, length = 64): string {
   const whole = (text ?? '').trim();
   if (whole.length <= length) return whole;
@@ -147,7 +150,7 @@ export function shortenText(text: string | undefined, length = 64): string {
   return `${isCutInWord ? kept.slice(0, lastSpace) : kept}…`;
 }
 
-/** Leaves the fitted font set on the surface. */
+/** The rows of a text in the largest font in which it fits. Leaves that font set on the surface. */
 export function fittedTextRows(
   surface: TextSurface,
   text: string,
@@ -207,7 +210,7 @@ export function balancedHeadingLines(surface: TextSurface, text: string, width: 
   return rows;
 }
 
-/** As many rows as the text needs. */
+/** The rows of a text with their widths evened out, as many as it needs. */
 export const evenLines = (surface: TextSurface, text: string, width: number): string[] =>
   balancedHeadingLines(surface, text, width, Number.POSITIVE_INFINITY);
 
@@ -230,7 +233,10 @@ function balancedPair(surface: TextSurface, upperRow: string, lowerRow: string, 
 /** Fitted headings by what they were made from, the oldest first. */
 const headings = new Map<string, FittedText>();
 
-/** Remembered by its arguments. Leaves the fitted font set on the surface. */
+/**
+ * The rows of a heading in the largest font in which it fits, remembered by the arguments. Leaves that font set on the
+ * surface.
+ */
 export function fittedHeading(
   surface: TextSurface,
   text: string,
@@ -253,7 +259,7 @@ export function fittedHeading(
   return heading;
 }
 
-/** For fonts that arrive after a heading was measured. */
+/** Forgets the fitted headings, for fonts that arrive after one was measured. */
 export function clearHeadingCache(): void {
   headings.clear();
 }

@@ -76,7 +76,7 @@ const placements: readonly Choice[] = [
   { value: 'auto', name: '자동' },
 ];
 
-/** `captionY` and `defaults` stand in for what the value lacks. */
+/** The settings that a stored text style stands for; `captionY` and `defaults` stand in for what it lacks. */
 export function textSettings(value: unknown, captionY = 65, defaults: TextDefaults = {}): TextSettings {
   const style = isRecord(value) ? value : {};
   const chosen: Partial<TextSettings> = {
@@ -142,9 +142,9 @@ async function loadFont(weight: number, id: TextFontId): Promise<void> {
 
 interface ChipGroup {
   label: string;
-  /** Behind the label. */
+  /** The current choice, shown behind the label. */
   current?: string;
-  /** For screen readers. */
+  /** The name of the group for screen readers. */
   name: string;
   /** The attribute that carries the chip's value to the page. */
   hook: `data-caption-${string}`;

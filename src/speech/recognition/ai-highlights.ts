@@ -20,32 +20,39 @@ import type {
 export type { HighlightProgress, PickedHighlights, Transcription } from './worker-protocol';
 
 export interface HighlightOptions {
-  /** Seconds of the whole source. */
+  /** The length of the whole source in seconds. */
   duration: number;
-  /** The whole source when absent. */
+  /** The part of the source to listen to; all of it when absent. */
   range?: TimeSpan;
-  /** Clips wanted, and their seconds. Not read with `transcriptOnly`. */
+  /** How many clips are wanted; not read with `transcriptOnly`. */
   count?: number;
+  /** The wanted length of a clip in seconds; not read with `transcriptOnly`. */
   length?: number;
-  /** "auto": the recogniser finds out. Korean when absent. */
+  /** The spoken language, Korean when absent. With "auto" the recogniser finds it out. */
   language?: SourceLanguage | 'auto';
-  /** What is known already. */
+  /** The part of the transcript that is known already. */
   transcript?: TranscriptSegment[];
-  /** Absent: a transcript that isn't empty counts as complete, so a run that resumes says false. */
+  /**
+   * Whether `transcript` is complete. When absent, one that isn't empty counts as complete, so a run that resumes says
+   * false.
+   */
   transcriptComplete?: boolean;
-  /** Stop after recognition; otherwise clips are picked by meaning. */
+  /** The run ends after recognition; otherwise clips are picked by meaning. */
   transcriptOnly?: boolean;
-  /** The `processedUntil` of an interrupted run. */
+  /** Where recognition goes on: the `processedUntil` of an interrupted run. */
   resumeAt?: number;
   signal?: AbortSignal;
   onProgress?(progress: HighlightProgress): void;
-  /** After every window, with all segments so far. Complete and empty: nothing was said. */
+  /** Gets all segments so far after every window. Complete and empty: nothing was said. */
   onTranscript?(segments: TranscriptSegment[], complete: boolean, processedUntil: number): void;
 }
 
 const STOPPED = 'AI 분석을 중지했어요.';
 
-/** Fails with a finished sentence; the windows before the failure have reached `onTranscript`. */
+/**
+ * Recognises the speech of a source. Fails with a finished sentence; the windows before the failure have reached
+ * `onTranscript`.
+ */
 export function findAiHighlights(
   source: Blob,
   options: HighlightOptions & { transcriptOnly: true },
@@ -113,7 +120,7 @@ async function readInPage(
   return range ? samples.slice(Math.floor(range.start * SPEECH_RATE), Math.ceil(range.end * SPEECH_RATE)) : samples;
 }
 
-/** The worker ends with its run, however that ends: nothing else stops a recogniser that is at work. */
+/** Runs a request in a worker that ends with the run, however that ends: nothing else stops a recogniser at work. */
 async function runWorker(
   request: WorkerRequest,
   reader: NativeAudioReader | undefined,
@@ -131,7 +138,7 @@ async function runWorker(
     worker.postMessage(reply, reply.type === 'audio-chunk' ? [reply.audio.buffer] : []);
   };
   const result = new Promise<Transcription | PickedHighlights>((resolve, reject) => {
-    const hear = ({ data }: MessageEvent<WorkerReport>) => {
+    const onReport = ({ data }: MessageEvent<WorkerReport>) => {
       if (data.type === 'audio-request') void answer(data.start, data.end);
       else if (data.type === 'progress') onProgress?.(data);
       else if (data.type === 'transcript') onTranscript?.(data.segments, data.complete === true, data.processedUntil);
@@ -143,7 +150,7 @@ async function runWorker(
       end();
       reject(abortError(STOPPED));
     };
-    worker.addEventListener('message', hear, listen);
+    worker.addEventListener('message', onReport, listen);
     worker.addEventListener('error', fail, listen);
     signal?.addEventListener('abort', stop, listen);
   });

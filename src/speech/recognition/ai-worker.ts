@@ -6,7 +6,7 @@ import type { AudioAnswer, WorkerReport, WorkerRequest } from './worker-protocol
 
 const post = (report: WorkerReport) => postMessage(report);
 
-/** The window of sound that the run waits for; there is never more than one. */
+/** Takes the window of sound that the run waits for; there is never more than one. */
 let answer: ((reply: AudioAnswer) => void) | undefined;
 
 async function readAudio(start: number, end: number): Promise<Float32Array> {

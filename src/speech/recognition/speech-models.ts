@@ -13,7 +13,7 @@ import type { Embedder, FileProgress, Recogniser } from './transcribe-run';
 
 // The models of the speech worker, in the runtime that runs them. Their files come with the app.
 
-/** A build keeps workers one folder below the app. */
+/** The address of the app: a build keeps workers one folder below it. */
 const app = new URL(import.meta.env.DEV ? '/' : '../', location.href);
 
 env.allowRemoteModels = false;
@@ -27,7 +27,7 @@ Object.assign(env.backends.onnx.wasm ?? {}, {
   proxy: false,
 });
 
-/** What the recogniser hears at a time. */
+/** Seconds of sound that the recogniser hears at a time. */
 const WINDOW_SECONDS = 30;
 /** Seconds of one column of what the recogniser hears. */
 const FRAME_SECONDS = 0.02;
@@ -35,7 +35,7 @@ const MAX_TOKENS = 256;
 
 type OnFile = (progress: FileProgress) => void;
 
-/** What the runtime's types leave open. */
+/** The parts of the recogniser that the runtime's types leave open. */
 interface Whisper {
   processor(samples: Float32Array): Promise<{ input_features: Tensor }>;
   tokenizer: {
@@ -51,7 +51,7 @@ interface Whisper {
   };
 }
 
-/** `model`: the folder of a Whisper model that gives the times of its words. */
+/** Loads the recogniser. `model` is the folder of a Whisper model that gives the times of its words. */
 export async function openRecogniser(
   onFile: OnFile = () => {},
   model = 'onnx-community/whisper-tiny_timestamped',
@@ -98,7 +98,9 @@ async function load<Pipeline>(name: string, onFile: OnFile, open: () => Promise<
   }
 }
 
-/** Asked for progress, the runtime itself would begin to read every file twice. */
+/**
+ * Fetches a file and reports its progress. Asked for progress, the runtime itself would begin to read every file twice.
+ */
 async function fetchCounted(resource: string | URL, init: RequestInit | undefined, onFile: OnFile): Promise<Response> {
   onFile({});
   const response = await fetch(resource, init);
@@ -158,7 +160,9 @@ async function detectLanguage(model: Whisper['model'], input_features: Tensor): 
 
 const dropped = /\/(Qwen2\.5-0\.5B-Instruct|whisper-tiny|multilingual-e5-small)/;
 
-/** Earlier releases kept models of the public hub in the browser's cache, where they only take room. */
+/**
+ * Deletes the models of the public hub that earlier releases kept in the browser's cache, where they only take room.
+ */
 export async function dropDownloadedModels(): Promise<void> {
   if (!('caches' in globalThis)) return;
   for (const name of await caches.keys()) {

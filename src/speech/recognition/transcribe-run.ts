@@ -28,7 +28,7 @@ import type {
 // One run of speech recognition: window by window, and then, if asked for, the clips that are worth showing.
 
 export interface Recogniser {
-  /** Words of at most 30 s of mono sound at 16 kHz. "auto": in the language that it sounds like. */
+  /** The words in at most 30 s of mono sound at 16 kHz; with "auto", in the language that it sounds like. */
   recognise(samples: Float32Array, language: WorkerRequest['language']): Promise<RecognitionChunk[]>;
   dispose(): Promise<void>;
 }
@@ -54,9 +54,9 @@ export interface RunTools {
 }
 
 const WINDOW_SECONDS = 25;
-/** Windows that are less loud than this hold no speech. */
+/** The loudness below which a window holds no speech. */
 const SILENCE = 0.001;
-/** Every so many samples are enough to tell a silent window. */
+/** The step between the samples that are measured: so few are enough to tell a silent window. */
 const LEVEL_STRIDE = 16;
 /** Characters of a passage that the model reads. */
 const PASSAGE_LENGTH = 900;
@@ -65,7 +65,7 @@ const HOOKS = 5;
 
 const unknownFailure = '폰에서 AI 분석을 완료하지 못했어요.';
 
-/** Ends with exactly one report of "done" or "error". */
+/** Works off a request, and ends with exactly one report of "done" or "error". */
 export async function runHighlights(request: WorkerRequest, tools: RunTools): Promise<void> {
   try {
     tools.post({ type: 'done', ...(await findHighlights(request, tools)) });

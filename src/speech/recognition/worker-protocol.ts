@@ -1,14 +1,14 @@
 import type { PlannedClip } from '../../model/planning';
 import type { SourceLanguage, TranscriptSegment } from '../../model/transcript';
 
-// What the page and the worker `speech/ai-worker` say to each other during one run of speech recognition.
+// What the page and the worker `speech/recognition/ai-worker` say to each other during one run of speech recognition.
 
 export interface HighlightProgress {
   stage: 'transcript-ready' | 'decode' | 'asr-model' | 'transcribe' | 'select-model' | 'select' | 'hooks';
   message: string;
-  /** 0 to 1. */
+  /** How far the stage is, 0 to 1. */
   fraction?: number;
-  /** Percent of a model file that is being read, and its bytes. */
+  /** How much of a model file has been read, in percent; `loaded` and `total` say it in bytes. */
   download?: number;
   loaded?: number;
   total?: number;
@@ -22,7 +22,7 @@ export interface Transcription {
 export interface PickedHighlights {
   segments: TranscriptSegment[];
   engine: 'multilingual-e5-small-q8-v2';
-  /** By start; fewer than `requested` when no more were good enough. */
+  /** The picked clips, by start; fewer than `requested` when no more were good enough. */
   clips: PlannedClip[];
   requested: number;
 }
@@ -44,7 +44,7 @@ export interface WorkerRequest {
   transcriptOnly: boolean;
   /** Source time of the first sample. */
   offset: number;
-  /** 0: from the start of the range. */
+  /** The second at which recognition goes on; 0 for the start of the range. */
   resumeAt: number;
 }
 

@@ -18,14 +18,14 @@ import { decodeAudio, MAX_PAGE_SECONDS } from './source-audio';
 
 export interface SilenceAnalyzerOptions {
   signal?: AbortSignal;
-  /** Seconds of the source. */
+  /** The length of the source in seconds. */
   duration?: number;
   readerFactory?(source: Blob, options: { signal?: AbortSignal; duration?: number }): Promise<AudioReader>;
 }
 
-/** Takes one clip at a time. When its source can't be opened, every clip fails with that reason. */
+/** Finds the silences of one clip at a time. When its source can't be opened, every clip fails with that reason. */
 export interface AutomaticSilenceAnalyzer {
-  /** Looks at the whole range, whatever the clip has cut out of it already. */
+  /** Finds the audible parts of the clip's whole range, whatever has been cut out of it already. */
   analyze(
     clip: Pick<Project, 'start' | 'end' | 'subtitleCues'>,
   ): Promise<{ cuts: KeptSegment[]; silenceAnalysis: SilenceAnalysis }>;

@@ -99,14 +99,14 @@ export function signalMeasures(kernel: DspKernel) {
 
 interface KernelExports extends Omit<DspKernel, 'scratch' | 'peaks'> {
   memory: WebAssembly.Memory;
-  /** Byte addresses, and capacities in values. */
+  /** The byte address of the scratch buffer. Capacities count values, not bytes. */
   scratch_f32_ptr(): number;
   scratch_f32_capacity(): number;
   peaks_f32_ptr(): number;
   peaks_f32_capacity(): number;
 }
 
-/** Nothing where WebAssembly, or its instructions for four samples at once, are missing. */
+/** The kernel in WebAssembly; nothing where that, or its instructions for four samples at once, are missing. */
 export function compiledKernel(): DspKernel | undefined {
   try {
     const { exports } = new WebAssembly.Instance(new WebAssembly.Module(bytesOf(kernelCode)));

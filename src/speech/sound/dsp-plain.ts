@@ -7,7 +7,7 @@ import type { TimeSpan } from '../../model/ranges';
 export interface DspKernel {
   readonly scratch: Float32Array<ArrayBuffer>;
   readonly peaks: Float32Array<ArrayBuffer>;
-  /** Of every `stride`-th value. */
+  /** The mean square of every `stride`-th of the first `length` values. */
   rms_mean_square(length: number, stride: number): number;
   /** Raises peak k to the mean square of the k-th window of `frame` values. */
   accumulate_window_rms(length: number, frame: number): void;
@@ -20,7 +20,9 @@ export interface DspKernel {
     viewStart: number,
     viewEnd: number,
   ): void;
-  /** `length` in bytes. Average luma in the low 16 bits, percentage of darker pixels in the high ones. */
+  /**
+   * Measures `length` bytes of pixels: average luma in the low 16 bits, percentage of darker pixels in the high ones.
+   */
   rgba_luma_stats(length: number, darkThreshold: number): number;
 }
 

@@ -8,31 +8,31 @@ import { decodeAudio, SPEECH_RATE } from './source-audio';
 // Finds the audible parts of a source, so that a short can leave out its long pauses.
 
 const WINDOW_SECONDS = 0.02;
-/** Decibels of full scale. */
+/** The level below which sound is silence, in decibels of full scale. */
 export const THRESHOLD_DB = -42;
-/** Shorter pauses belong to the speech around them. */
+/** Seconds of the shortest silence; shorter pauses belong to the speech around them. */
 export const MIN_SILENCE = 0.55;
 const PADDING = 0.12;
 
-/** Kept around words and cues. */
+/** Seconds kept around words and cues. */
 export const SPEECH_MARGIN = 0.15;
-/** A cut that saves less than this is only a jump. */
+/** Seconds that a cut must save; a shorter one is only a jump. */
 const MIN_GAP = 0.35;
 
-/** A page decodes a source as a whole. */
+/** The largest source whose silences a page looks for: it has to decode all of it. */
 export const MAX_DECODED_BYTES = 60 * 1024 ** 2;
 
 export interface AudibleOptions {
-  /** The part to look at, in seconds from the first sample. */
+  /** Where the part to look at begins, in seconds from the first sample. */
   start?: number;
   end?: number;
   thresholdDb?: number;
   minSilence?: number;
-  /** Kept on both sides of a part. */
+  /** Seconds kept on both sides of an audible part. */
   padding?: number;
 }
 
-/** By start. `channels` are equally long; a moment is as loud as the loudest of them. */
+/** The audible parts of a sound, by start. `channels` are equally long; a moment is as loud as the loudest of them. */
 export function audibleSegments(
   channels: readonly Float32Array[],
   sampleRate: number,
@@ -81,7 +81,7 @@ export function speechSafeCuts(audible: KeptSegment[], range: TimeSpan, cues: Su
 export interface AudioReader {
   /** Mono samples. */
   read(start: number, end: number): Promise<Float32Array>;
-  /** 16000 when absent. */
+  /** Samples per second of what `read` answers; 16000 when absent. */
   sampleRate?: number;
   close(): void | Promise<void>;
 }

@@ -1,7 +1,7 @@
 /** Samples per second of all sound that is analysed as speech. */
 export const SPEECH_RATE = 16000;
 
-/** A page keeps the whole sound of its source in memory. */
+/** The longest source that a page decodes: it keeps the whole sound in memory. */
 export const MAX_PAGE_SECONDS = 600;
 export const MAX_PAGE_BYTES = 100 * 1024 ** 2;
 
@@ -15,7 +15,7 @@ export async function decodeAudio(source: Blob, sampleRate = SPEECH_RATE): Promi
   return decoder.decodeAudioData(await source.arrayBuffer());
 }
 
-/** One channel at 16 kHz. */
+/** The sound as one channel at 16 kHz. */
 export async function speechSamples(audio: AudioBuffer): Promise<Float32Array<ArrayBuffer>> {
   if (audio.numberOfChannels === 1 && audio.sampleRate === SPEECH_RATE) return audio.getChannelData(0);
   const graph = new OfflineAudioContext(1, Math.ceil(audio.duration * SPEECH_RATE), SPEECH_RATE);

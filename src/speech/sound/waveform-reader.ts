@@ -6,7 +6,7 @@ import { codeOf } from '../../shared/coded-error';
 import { dspAddWaveformPeaks } from './dsp-kernel';
 import { decodeAudio, MAX_PAGE_BYTES, MAX_PAGE_SECONDS, SPEECH_RATE } from './source-audio';
 
-/** Reads one view at a time, in the order of the calls. After `close` every read is an `AbortError`. */
+/** Reads the waveform of one view at a time, in the order of the calls. After `close` every read is an `AbortError`. */
 export interface WaveformReader {
   /** The largest magnitude in each of the bins (360). The signal stops this read only. */
   read(view: TimeSpan, options?: { bins?: number; signal?: AbortSignal }): Promise<Float32Array>;
@@ -17,7 +17,10 @@ type Outline = (view: TimeSpan, bins: number, signal?: AbortSignal) => Float32Ar
 
 const STOPPED = '파형 읽기를 중지했어요.';
 
-/** `getSource` is called once, at the first read. When the source can't be read, every read fails with that reason. */
+/**
+ * Makes a reader that calls `getSource` once, at the first read. When the source can't be read, every read fails with
+ * that reason.
+ */
 export function createWaveformReader(
   getSource: () => Promise<Blob>,
   { duration, signal }: { duration?: number; signal?: AbortSignal } = {},
@@ -82,12 +85,15 @@ interface Waveform {
   peaks: Float32Array;
 }
 
-/** The phone measures. What it says about the whole source is kept, and answers every view that is wide enough. */
+/**
+ * An outline that the phone measures. What it says about the whole source is kept, and answers every view that is wide
+ * enough.
+ */
 async function phoneOutline(source: Blob, duration: number | undefined, signal: AbortSignal): Promise<Outline> {
   const phone = await openNativeAudio(source, { signal });
   let whole: Waveform | undefined;
 
-  /** A phone without peaks of its own still has the samples. */
+  /** The peaks of a span, from the phone; from its samples where the phone can't measure peaks itself. */
   async function measure({ start, end }: TimeSpan, bins: number, request?: AbortSignal): Promise<Float32Array> {
     try {
       return await phone.peaks(start, end, bins);

@@ -32,7 +32,10 @@ const TOPICS: Topic[] = [
   },
 ];
 
-/** Without notes of sounds and common mishearings. Lines that held nothing else are left out, unless all of them did. */
+/**
+ * The cues without notes of sounds and common mishearings. Lines that held nothing else are left out, unless all of
+ * them did.
+ */
 export function polishContextualKoreanCues(cues: SubtitleCue[], glossary: string[] = []): SubtitleCue[] {
   const everything = [...cues.map(({ text }) => text), ...glossary].join(' ');
   const fixes = TOPICS.filter(({ mentions }) => mentions.test(everything)).flatMap(topic => topic.fixes);

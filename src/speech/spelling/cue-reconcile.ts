@@ -9,11 +9,14 @@ interface Original {
   text: string;
   /** The text with the terms as the glossary writes them. */
   snapped: string;
-  /** Terms of one word, of 4 to 12 syllables. */
+  /** The glossary's terms of one word and 4 to 12 syllables. */
   terms: string[];
 }
 
-/** A word begins here. Web views of older phones can't look behind, so the character before it is caught as $1. */
+/**
+ * The pattern for the beginning of a word. Web views of older phones can't look behind, so the character before it is
+ * caught as $1.
+ */
 const ALONE = '(^|[^가-힣])';
 const WORD_END = '(?=[\\s.!?~,]|$)';
 const PARTICLE = '([을를이가은는도만])(?![가-힣])';
@@ -24,7 +27,7 @@ const MEASURE = '(?:한|두|세|네|반|\\d+)\\s*(?:스쿱|스푼|방울|알|잔
 
 const LAST_VERB = /([가-힣]+(?:어요|아요|해요|워요|여요|네요|거든요|잖아요|시죠|니다|세요))[.!?]?$/;
 const CLOSED = /(?:요|다|시죠)[.!?]?$/;
-/** "a place where …", which models take for the beginning of a product. */
+/** Matches the ending "a place where …", which models take for the beginning of a product. */
 const PLACE_ENDING = /(?:^|[^가-힣])(?:[가-힣]{1,6}\s+데(?:거든요|잖아요|예요|네요|요|죠)|데(?:거든요|잖아요))[.!?]?$/;
 const WORD_ENDING =
   /(?:이에요|예요|거든요|잖아요|입니다|네요|으로|로|에서|에게|부터|까지|을|를|이|가|은|는|에|의|도|만|와|과)$/;
@@ -54,7 +57,7 @@ function restoreTerm(line: string, term: string, source: Original): string {
   return restoreMeasure(restoreSpelling(shortened, term, source), term, source);
 }
 
-/** "수분을" became "수분크림을". */
+/** Takes back a term that the model made of its first syllables, as when "수분을" became "수분크림을". */
 function undoExpansion(line: string, term: string, { text, snapped }: Original): string {
   const beginning = term.slice(0, 2);
   const [, , particle] = text.match(new RegExp(ALONE + beginning + PARTICLE)) ?? [];
@@ -62,7 +65,7 @@ function undoExpansion(line: string, term: string, { text, snapped }: Original):
   return line.replace(new RegExp(ALONE + term + PARTICLE, 'g'), `$1${beginning}${particle}`);
 }
 
-/** The term is in the original, and the model has damaged it. */
+/** Mends a term that is in the original and that the model has damaged. */
 function restoreSpelling(line: string, term: string, { snapped }: Original): string {
   if (line.includes(term)) return line;
   const truncated = new RegExp(`${ALONE}${term.slice(0, -1)}(으로|로|를|을|가|이|는|은|와|과)?${WORD_END}`, 'g');
@@ -81,7 +84,7 @@ function restoreSpelling(line: string, term: string, { snapped }: Original): str
   return respelled.includes(term) ? respelled : snapped;
 }
 
-/** "콜라겐파우더 한 스푼을" became "콜라겐파우더를". */
+/** Brings back a measure after a term, as when "콜라겐파우더 한 스푼을" became "콜라겐파우더를". */
 function restoreMeasure(line: string, term: string, { snapped }: Original): string {
   const [, measure, spoken] = snapped.match(new RegExp(`${term}\\s+(${MEASURE})(?:${PARTICLE})?`)) ?? [];
   if (!measure || line.includes(measure)) return line;
@@ -105,7 +108,7 @@ const REPAIRS: ((line: string, source: Original) => string)[] = [
   restoreEnding,
 ];
 
-/** "잡아야 균형 밸런스를" became "잡아야 합니다. 밸런스를". */
+/** Brings back a word that gave way to an ending, as when "잡아야 균형 밸런스를" became "잡아야 합니다. 밸런스를". */
 function restoreModifier(line: string, { text }: Original): string {
   const spoken =
     /([가-힣]+(?:어야|아야|해야|둬야))\s+(?!합니다)([가-힣]{2,4})\s+((?:서포트|받침대|거치대|지지대|밸런스|루틴|케어)[가-힣]{0,3})/;
@@ -114,7 +117,7 @@ function restoreModifier(line: string, { text }: Original): string {
   return line.replace(new RegExp(`${verb}\\s*합니다\\s*[.!?]?\\s*${noun}`, 'g'), `${verb} ${modifier}${noun}`);
 }
 
-/** "세 시" became "3시". */
+/** Writes hours in words again, as when "세 시" became "3시". */
 function restoreHours(line: string, { text }: Original): string {
   const spoken = new RegExp(`${ALONE}(${HOURS.toReversed().join('|')})\\s+(시[가-힣]{0,3})`, 'g');
   return Array.from(text.matchAll(spoken)).reduce((current, [, , hour = '', rest]) => {
@@ -123,7 +126,7 @@ function restoreHours(line: string, { text }: Original): string {
   }, line);
 }
 
-/** "천연 화장품" became "천연화장품". */
+/** Parts words that the model joined, as when "천연 화장품" became "천연화장품". */
 function restoreSpaces(line: string, { text, snapped, terms }: Original): string {
   const spoken = new RegExp(`${ALONE}([가-힣]{2})\\s+([가-힣]{4,6})(?=[\\s.!?,]|$)`, 'g');
   const compound = new RegExp(
@@ -136,14 +139,14 @@ function restoreSpaces(line: string, { text, snapped, terms }: Original): string
   }, line);
 }
 
-/** "손 씻기보다" became "손씻기보다" or "손받침대보다". */
+/** Brings back the words of a comparison, as when "손 씻기보다" became "손씻기보다" or "손받침대보다". */
 function restoreComparison(line: string, { text }: Original): string {
   const [, , object, verb] = text.match(new RegExp(`${ALONE}([가-힣]{1,3})\\s+([가-힣]{1,3}기)\\s*보다`)) ?? [];
   if (!object || object === '꽃' || object === '향') return line;
   return line.replace(new RegExp(`${ALONE}${object}(?:받침대|거치대|${verb})보다`, 'g'), `$1${object} ${verb}보다`);
 }
 
-/** A sentence stays a sentence. */
+/** Gives the line the original's last verb when it no longer ends like a sentence. */
 function restoreEnding(line: string, { text }: Original): string {
   const [, verb] = text.match(LAST_VERB) ?? [];
   return verb && !CLOSED.test(line) ? line.replace(/[가-힣A-Za-z0-9]+[.!?]?$/, `${verb}.`) : line;

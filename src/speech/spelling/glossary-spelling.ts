@@ -21,7 +21,7 @@ const REPAIRS: [pattern: RegExp, text: string][] = [
 
 const PARTICLE_AT_END = `(?:(${PARTICLES})(?![가-힣]))?`;
 const HALF_LATIN = new RegExp(`([a-z]{3,})\\s+([가-힣]{2,6}?)(${PARTICLES})?(?![가-힣])`, 'gi');
-/** With the least similarity of what stands before "nt". */
+/** Words that a stray "nt" follows, each pattern with the least similarity that they must have to a term. */
 const TRAILING_NT: [pattern: RegExp, similarity: number][] = [
   [new RegExp(`([가-힣]{1,4}\\s+[가-힣]{1,4})\\s+nt${PARTICLE_AT_END}(?![a-z])`, 'gi'), 0.85],
   [new RegExp(`([가-힣]{2,6})\\s+nt${PARTICLE_AT_END}(?![a-z])`, 'gi'), 0.88],
@@ -63,9 +63,9 @@ export function snapGlossaryLoanwordOrthography(text: string, glossary: string[]
 
 /** Which words are spellings of a term. */
 interface Spellings {
-  /** At most so many syllables more or less than the term. */
+  /** How many syllables a spelling may have more or less than the term. */
   slack: number;
-  /** 0 to 1: at least so much alike. */
+  /** The least similarity of a spelling to the term, 0 to 1. */
   least: number;
   accepts?(spelling: string, similarity: number): boolean;
 }
@@ -103,11 +103,14 @@ function readingsOf(word: string): { stem: string; particle: string }[] {
 
 const lengthsDiffer = (a: string, b: string) => Math.abs(a.length - b.length);
 
-/** False for most terms of a glossary, which saves comparing them with every word. */
+/**
+ * Whether a part of the text may sound like the term. Most terms of a glossary don't, which saves comparing them with
+ * every word.
+ */
 const isHeardIn = (text: string, term: string, least: number) =>
   soundAlikeEnds(syllablesOf(text), term, least).length > 0;
 
-/** A term of two or three words, which may have been heard as fewer. */
+/** The text with near misses of a term of two or three words written as the term, also where it was heard as fewer. */
 function snapPhrase(text: string, words: string[]): string {
   const term = words.join('');
   if (!isHeardIn(text, term, 0.68)) return text;

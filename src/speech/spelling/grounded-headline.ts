@@ -36,12 +36,12 @@ export function ungroundedHeadlineWords(headline: string, referenceText: string,
     .filter(stem => !reference.includes(stem.slice(0, 2)));
 }
 
-/** Without its longest ending, even when nothing is left: "하는" is an ending as a whole. */
+/** The word without its longest ending, even when nothing is left: "하는" is an ending as a whole. */
 export function stripKoreanParticle(word: string): string {
   return word.replace(NOUN_ENDING, '');
 }
 
-/** At most 24 characters; empty when the cues say nothing of their own. */
+/** A headline of at most 24 characters from what the cues say; empty when they say nothing of their own. */
 export function buildGroundedHeadlineFromCues(cues: SubtitleCue[]): string {
   const text = cues
     .map(cue => cue.text.replace(/\[[^\]]*\]/g, '').trim())

@@ -1,6 +1,6 @@
 // Korean by its letters: how alike two words sound, and the particle that follows a noun.
 
-/** ㄱ to ㅣ. A letter is known by its place among them. */
+/** The code of ㄱ, the first of the letters up to ㅣ. A letter is known by its place among them. */
 const FIRST_LETTER = 0x3131;
 const LETTERS = 51;
 const placesOf = (letters: string) => Array.from(letters, letter => letter.charCodeAt(0) - FIRST_LETTER);
@@ -24,7 +24,7 @@ const SUBSTITUTION_COSTS = Float64Array.from({ length: LETTERS ** 2 }, (_, index
   return SIMILAR.includes(a + b) || SIMILAR.includes(b + a) ? 0.38 : 1;
 });
 
-/** "&amp;" is last: what it escaped stays as it was written. */
+/** The entities that are decoded, with "&amp;" last: what it escaped stays as it was written. */
 const ENTITIES: [pattern: RegExp, text: string][] = [
   [/&nbsp;/gi, ' '],
   [/&apos;|&#39;|&#x27;/gi, "'"],
@@ -34,7 +34,7 @@ const ENTITIES: [pattern: RegExp, text: string][] = [
   [/&amp;/gi, '&'],
 ];
 
-/** By particle: the form after a final consonant, and the form after a vowel. */
+/** The two forms of each particle: after a final consonant, and after a vowel. */
 const PARTICLE_FORMS: Record<string, [afterConsonant: string, afterVowel: string]> = {
   를: ['을', '를'],
   을: ['을', '를'],
@@ -56,7 +56,7 @@ export function decodeHtmlEntities(text: string): string {
   return ENTITIES.reduce((decoded, [pattern, character]) => decoded.replace(pattern, character), text);
 }
 
-/** For comparisons: the Latin letters and digits that recognition writes for Korean syllables, as these syllables. */
+/** The text for comparisons: the Latin letters and digits that recognition writes for Korean syllables become these. */
 export function normalizePhoneticKo(text: string): string {
   return text
     .replace(/\bnt\b/gi, '엔트')
@@ -88,12 +88,12 @@ function lettersOf(text: string): number[] {
   return letters;
 }
 
-/** Consonants that are heard: all but ㅇ. */
+/** Counts the consonants that are heard: all but ㅇ. */
 export function countNonZeroConsonants(text: string): number {
   return decomposeJamo(text).match(/[ㄱ-ㅆㅈ-ㅎ]/g)?.length ?? 0;
 }
 
-/** 0 to 1: how much alike the two sound. Below `least` the answer may be 0, and comes sooner. */
+/** How much alike two texts sound, 0 to 1. Below `least` the answer may be 0, and comes sooner. */
 export function phoneticJamoSimilarity(a: string, b: string, least = 0): number {
   const from = lettersOf(a);
   const to = lettersOf(b);
@@ -183,7 +183,7 @@ export function fixKoreanParticleAfterNoun(noun: string, particle: string): stri
   return final === 0 || (final === FINAL_RIEUL && afterVowel === '로') ? afterVowel : afterConsonant;
 }
 
-/** A noun that ends like a particle is split as well: "아이" is "아" and "이". */
+/** A word as its stem and its particle. A noun that ends like a particle is split as well: "아이" is "아" and "이". */
 export function splitTrailingKoreanParticle(word: string): { stem: string; particle: string } | undefined {
   const [, stem, particle] = word.match(NOUN_WITH_PARTICLE) ?? [];
   return stem && particle ? { stem, particle } : undefined;

@@ -10,7 +10,7 @@ export interface SourceHints {
 }
 
 export interface SourceGlossary {
-  /** At most 32 terms of 2 to 26 characters. */
+  /** The terms that were found: at most 32, of 2 to 26 characters each. */
   glossary: string[];
   cleanTitle: string;
   videoSummary: string;
@@ -31,7 +31,7 @@ const STOPWORDS = new Set(
 const LIST_MARKS = /^[#@•·\-*.)\s]+/;
 const NUMBERING = /^[#@•·\-*0-9.)\s]+/;
 const CLOSING_MARKS = /[!?.,:;'"“”‘’~()[\]{}<>]+$/;
-/** "30ml", "50%", "2024". */
+/** Matches a quantity, such as "30ml", "50%" or "2024". */
 const QUANTITY = /^\d+[a-z%]*$/i;
 
 const HASHTAG = /#([가-힣A-Za-z0-9_+-]{2,24})/g;
@@ -85,7 +85,7 @@ export function extractSourceGlossary(source: SourceHints): SourceGlossary {
   };
 }
 
-/** Web addresses, mail addresses and time stamps would be taken for names. */
+/** The text without web addresses, mail addresses and time stamps, which would be taken for names. */
 function withoutAddresses(text: string): string {
   return text
     .replace(/https?:\/\/\S+/g, ' ')
@@ -97,7 +97,7 @@ function groupsOf(text: string, pattern: RegExp): string[] {
   return Array.from(text.matchAll(pattern), ([, group = '']) => group);
 }
 
-/** The whole phrase, its end, and its longer words. */
+/** The terms that a phrase gives: its last three words, its last two, and each of its longer words. */
 function phraseTerms(words: string[]): string[] {
   const phrases = [3, 2].filter(count => words.length >= count).map(count => words.slice(-count).join(' '));
   return [...phrases, ...words.filter(({ length }) => length >= 3)];
@@ -142,5 +142,5 @@ function soundsMentioned(term: string, sounds: string): boolean {
   return hasSoundAlike(sounds, term, { slack: 2, least: term.length >= 5 ? 0.6 : 0.64, accepts: isDistinct });
 }
 
-/** Syllables of vowels alone sound like anything. */
+/** Whether syllables have consonants enough to be told apart: vowels alone sound like anything. */
 const isDistinct = (syllables: string) => countNonZeroConsonants(syllables) >= 2;

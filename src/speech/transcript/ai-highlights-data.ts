@@ -8,7 +8,10 @@ import { overlapsMostly } from './semantic-highlights';
 
 /** A word or phrase as the recogniser hears it. */
 export interface RecognitionChunk {
-  /** Seconds from the start of the audio that the recogniser was given. An end of null: it never closed the word. */
+  /**
+   * When the chunk was heard, in seconds of the audio that the recogniser was given. An end of null: it never closed
+   * the word.
+   */
   timestamp: [start: number, end: number | null];
   text: string;
 }
@@ -16,7 +19,7 @@ export interface RecognitionChunk {
 const SENTENCE_END = /[.!?。！？]$/;
 /** The shortest word, in seconds. */
 const SHORTEST_WORD = 0.02;
-/** Characters of a subtitle line. */
+/** The most characters of a subtitle line. */
 const CUE_LENGTH = 36;
 const MAX_CANDIDATES = 24;
 
@@ -70,7 +73,10 @@ export function normalizeWordTranscript(
   return groupWords(words, { characters: 80, seconds: 6, splitSentences: true });
 }
 
-/** The same for a recogniser that only times whole phrases. */
+/**
+ * Segments in source time from a recogniser that only times whole phrases. The audio began at `offset` and ended at
+ * `duration`, both in the source.
+ */
 export function normalizeTranscript(
   chunks: RecognitionChunk[] | undefined,
   duration: number,

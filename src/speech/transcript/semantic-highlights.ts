@@ -33,7 +33,7 @@ export const fillerQueries = [
 ] as const;
 
 export interface PassageScore {
-  /** `positiveScore` less `fillerScore`. */
+  /** How much the passage is worth showing: `positiveScore` less `fillerScore`. */
   semanticScore: number;
   positiveScore: number;
   fillerScore: number;
@@ -43,12 +43,12 @@ export interface PassageScore {
 
 type Vector = ArrayLike<number>;
 
-/** Passages that score no higher are filler. */
+/** The score up to which a passage is filler. */
 const WORTH_SHOWING = 0.015;
 /** How much a passage loses for saying what a picked one says already. */
 const REPETITION = 0.12;
 
-/** −1 to 1; 0 when a vector has no direction. */
+/** The cosine between two vectors, −1 to 1; 0 when one has no direction. */
 export function cosine(a: Vector, b: Vector): number {
   if (!a.length || a.length !== b.length) throw new Error('문장 분석 벡터가 일치하지 않아요.');
   const length = Math.sqrt(dot(a, a) * dot(b, b));
@@ -61,7 +61,7 @@ function dot(a: Vector, b: Vector): number {
   return sum;
 }
 
-/** `references`: the vectors of the five themes, then those of the fillers. */
+/** Scores a passage by its nearness to `references`: the vectors of the five themes, then those of the fillers. */
 export function scorePassage(vector: Vector, references: Vector[]): PassageScore {
   if (references.length <= highlightThemes.length) throw new Error('AI 분석 기준이 부족해요.');
   const nearness = references.map(reference => cosine(vector, reference));
@@ -76,7 +76,7 @@ export function scorePassage(vector: Vector, references: Vector[]): PassageScore
   };
 }
 
-/** The i-th vector belongs to the i-th candidate. By start, at most `count`. */
+/** The best `count` candidates at most, by start. The i-th vector belongs to the i-th candidate. */
 export function rankSemanticHighlights(
   candidates: PlanCandidate[],
   vectors: Vector[],

@@ -13,12 +13,12 @@ const MAX_CHARS = 240_000;
 
 export interface StoredTranscriptQuery {
   source: Blob;
-  /** Without it nothing is found. */
+  /** The project that holds the source; without it nothing is found. */
   sourceProjectId?: string;
-  /** Id at the video site; empty for other sources. */
+  /** The source's id at the video site; empty for other sources. */
   youtubeId?: string;
   duration: number;
-  /** Newest first: the first match wins. */
+  /** The jobs to look through, newest first: the first match wins. */
   batches: BatchSession[];
   readSource(batchId: string): Promise<Blob | undefined>;
 }

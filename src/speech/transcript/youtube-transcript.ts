@@ -16,7 +16,7 @@ const LEADING_PARTICLE =
 /** The longest pause, in seconds, inside a word that the site has split. */
 const SPLIT_PAUSE = 1.2;
 
-/** The captions arrive as the phone read them: what is malformed or outside the source is left out. */
+/** A transcript from the captions as the phone read them: what is malformed or outside the source is left out. */
 export function normalizeYoutubeTranscript(input: TimedText[], duration: number): TranscriptSegment[] {
   const segments = input
     .filter(isTimedText)
@@ -38,7 +38,7 @@ export function isTimedText(value: unknown): value is TimedText {
   );
 }
 
-/** Rolling captions say the same line again, or add to it under the same start. */
+/** Merges rolling captions, which say the same line again or add to it under the same start. */
 function mergeRepeats(segments: TranscriptSegment[]): TranscriptSegment[] {
   const merged: TranscriptSegment[] = [];
   for (const segment of segments) {
@@ -54,7 +54,7 @@ function mergeRepeats(segments: TranscriptSegment[]): TranscriptSegment[] {
   return merged;
 }
 
-/** The site breaks lines between a noun and its particle. */
+/** Gives a particle back to its noun where the site broke the line between them. */
 function joinSplitParticles(segments: TranscriptSegment[]): TranscriptSegment[] {
   const joined: TranscriptSegment[] = [];
   for (const segment of segments) {
@@ -70,13 +70,18 @@ function joinSplitParticles(segments: TranscriptSegment[]): TranscriptSegment[] 
   return joined;
 }
 
-/** "이" is also "this": it belongs to the line before only where that line is unfinished and the form fits its sound. */
+/**
+ * Whether a particle belongs to the line before it. "이" is also "this", so that line must be unfinished and the form
+ * fit its sound.
+ */
 function takesParticle(text: string, particle: string): boolean {
   if (!/[가-힣\dA-Za-z]$/.test(text) || QUESTION.test(text) || STATEMENT.test(text)) return false;
   return fixKoreanParticleAfterNoun(text, particle) === particle;
 }
 
-/** Planners look for sentences; captions seldom have full stops. */
+/**
+ * The text with the mark that its ending asks for: planners look for sentences, and captions seldom have full stops.
+ */
 function closeSentence(text: string): string {
   if (CLOSED.test(text)) return text;
   if (QUESTION.test(text)) return `${text}?`;
