@@ -10,7 +10,7 @@ const japanese = {
   ],
 };
 
-/** By their folder. The first two stand in for the app's own. */
+/** The tiny models, by their folder. The first two stand in for the app's own. */
 const models = {
   'onnx-community/whisper-tiny_timestamped': tinyWhisper(),
   'Xenova/multilingual-e5-small': tinyEmbedder(),

@@ -53,7 +53,7 @@ export interface ShortsBatchRequest extends Partial<EditingPlanContext>, Partial
   openResults?: boolean;
   /** This clip of the job opens in the editor at once. */
   editClipId?: string;
-  /** That editor opens on its captions. */
+  /** The editor of `editClipId` opens on its captions. */
   editCaptions?: boolean;
   /** The panel closes with that editor when nothing was changed. */
   directEditOnly?: boolean;

@@ -9,7 +9,7 @@ export function scrollFocusedFieldAboveKeyboard(): void {
   });
 }
 
-/** By then the on-screen keyboard has begun to open. */
+/** Milliseconds after a focus by which the on-screen keyboard has begun to open. */
 const KEYBOARD_MS = 120;
 
 export function installKeyboardScroll(): void {
