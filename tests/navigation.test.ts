@@ -133,6 +133,7 @@ test('a fragment without a page leads home, and the frame speaks the chosen lang
   await page.click('[data-set-locale="ja-JP"]');
   expect(await sheetTitle(page)).toBe('メニュー');
   expect(await page.innerText('#toast')).toBe('🇯🇵 日本語 (JPY) 설정이 적용됐어요.');
+  expect(await page.getAttribute('html', 'lang')).toBe('ja');
   await page.reload();
   expect(await page.innerText('.bottom-nav [data-nav="projects"]')).toBe('マイプロジェクト');
   expect(await page.getAttribute('html', 'lang')).toBe('ja');

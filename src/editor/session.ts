@@ -1,8 +1,8 @@
 import { createBgmPreviewPlayer } from '../audio/music/bgm-player';
 import { listCustomBgm } from '../audio/music/bgm-store';
 import { ensureTextFonts } from '../render/text/text-settings';
-import { isAbort } from '../shared/abort';
 import { partOf, setMarkup } from '../shared/html';
+import { tellFailure } from '../shared/room';
 import { readSettingText } from '../shared/settings';
 import { messageOf } from '../shared/text';
 import { trimHistory } from '../timeline/trim-history';
@@ -137,12 +137,9 @@ function fillTexts(editor: EditorState): void {
 
 function listenToDialog(editor: EditorState): void {
   const { dialog, on } = editor;
-  const report = (error: unknown) => {
-    if (!isAbort(error)) editor.toast(messageOf(error, '작업을 마치지 못했어요. 다시 시도해주세요.'));
-  };
-  on(dialog, 'click', event => handleClick(editor, event).catch(report));
+  on(dialog, 'click', event => tellFailure(editor, () => handleClick(editor, event)));
   on(dialog, 'input', event => handleInput(editor, event));
-  on(dialog, 'change', event => handleChange(editor, event).catch(report));
+  on(dialog, 'change', event => tellFailure(editor, () => handleChange(editor, event)));
   on(dialog, 'cancel', event => {
     // A file chooser in the editor that is dismissed sends a cancel too, which bubbles up to here.
     if (event.target !== dialog) return;

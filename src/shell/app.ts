@@ -4,7 +4,7 @@ import './frame/tokens.css';
 import './frame/frame.css';
 import './frame/parts.css';
 import './frame/sheet.css';
-import { readAppLocale } from '../account/app-locale';
+import { applyStaticChromeLocale, readAppLocale } from '../account/app-locale';
 import { receiveSharedText } from '../bridge/native-platform';
 import { hydrateIcons } from '../shared/icons';
 import { generalRows } from './actions';
@@ -61,6 +61,7 @@ window.addEventListener('offline', networkStatus);
 
 state.route = routeInLocation();
 hydrateIcons();
+applyStaticChromeLocale(document, state.appLocale);
 void showPage();
 networkStatus();
 

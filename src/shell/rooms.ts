@@ -1,3 +1,4 @@
+import { applyStaticChromeLocale } from '../account/app-locale';
 import { actionHook } from '../shared/hooks';
 import type { RoomHost } from '../shared/room';
 import { navigate } from './frame/history';
@@ -43,6 +44,7 @@ const table: RoomTable = {
         locale: () => state.appLocale,
         setLocale(id) {
           state.appLocale = id;
+          applyStaticChromeLocale(document, id);
         },
       });
     },

@@ -170,6 +170,7 @@ function restoreLatest(route: Route): void {
   if (!snapshot) return;
   state.routeHistory = state.routeHistory.slice(0, index);
   state.pendingRestoreSnapshot = snapshot;
+  updateNavBackVisibility();
 }
 
 /**

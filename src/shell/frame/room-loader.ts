@@ -87,10 +87,6 @@ function pageOf({ pages }: Room, route: Route): Page {
 
 /** Loads the rooms that have a start-up step and runs it. None waits for another, and the app goes on without one that fails. */
 export function startRooms(doors: readonly RoomDoor[]): void {
-  for (const { entry, open } of doors) {
-    if (entry.atStart)
-      open()
-        .then(room => room.start?.())
-        .catch(console.warn);
-  }
+  const start = async ({ open }: RoomDoor) => (await open()).start?.();
+  for (const door of doors) if (door.entry.atStart) start(door).catch(console.warn);
 }

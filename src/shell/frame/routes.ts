@@ -1,5 +1,5 @@
-import { applyStaticChromeLocale } from '../../account/app-locale';
 import type { Route } from '../../model/navigation';
+import { onAbort } from '../../shared/abort';
 import { html, type Markup, setMarkup } from '../../shared/html';
 import { icon } from '../../shared/icons';
 import { patchMarkup } from '../../shared/patch';
@@ -58,11 +58,13 @@ export async function showPage({ remount = false } = {}): Promise<void> {
   const { signal } = own.end;
   visit = own;
   document.body.dataset.page = route;
+  updateNavBackVisibility();
   if (!staysOnRoute) setMarkup(main, html``);
   // What had the focus may be gone; the next tab key then goes on in the new page.
   const show = (page: Page) => {
     own.page = page;
-    paint(main, page);
+    patchMarkup(main, page.view());
+    markNavigation(page.nav);
     if (hadFocus && document.activeElement === document.body) main.focus({ preventScroll: true });
   };
 
@@ -72,8 +74,7 @@ export async function showPage({ remount = false } = {}): Promise<void> {
     if (signal.aborted) return;
     show(page);
     const release = await page.mount?.(main, signal);
-    if (signal.aborted) release?.();
-    else if (release) signal.addEventListener('abort', release);
+    if (release) onAbort(signal, release);
   } catch (error) {
     if (signal.aborted) return;
     own.end.abort();
@@ -110,15 +111,8 @@ export function render(): void {
     uncovering.observe(cover, { attributeFilter: ['open'] });
     return;
   }
-  paint(main, visit.page);
+  patchMarkup(main, visit.page.view());
   visit.page.refresh?.(main);
-}
-
-function paint(main: HTMLElement, page: Page): void {
-  patchMarkup(main, page.view());
-  markNavigation(page.nav);
-  updateNavBackVisibility();
-  applyStaticChromeLocale(document, state.appLocale);
 }
 
 function markNavigation(nav: string): void {

@@ -38,7 +38,7 @@ export function projectsPage(): Markup {
       ${icon('search')}
       <input type="search" id="project-search" value="${state.search}" placeholder="프로젝트 검색" aria-label="프로젝트 검색" autocomplete="off" enterkeyhint="search">
     </label>
-    <div id="project-results">${projectResults()}</div>
+    <div>${projectResults()}</div>
     <p class="note">${icon('info')}<span>프로젝트와 영상은 현재 기기의 이 브라우저에 저장돼요. 브라우저 데이터를 삭제하면 작업도 함께 삭제되니 완성본을 다운로드해주세요.</span></p>`;
 }
 
