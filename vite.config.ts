@@ -1,6 +1,7 @@
 import { playwright } from '@vitest/browser-playwright';
 import { defaultClientConditions } from 'vite';
 import { defineConfig } from 'vitest/config';
+import packages from './package.json' with { type: 'json' };
 import { findChromium } from './scripts/chromium.mjs';
 import { offlinePlugin } from './scripts/offline-plugin.ts';
 import { tinyModelsPlugin } from './simulator/speech/vite-plugin.ts';
@@ -47,7 +48,7 @@ export default defineConfig({
   // The runtime's own copy of its code would never be used: the speech worker says where to find it.
   resolve: { conditions: [...defaultClientConditions, 'onnxruntime-web-use-extern-wasm'] },
   // Found late, they would reload a page in the middle of its work.
-  optimizeDeps: { include: ['@huggingface/transformers', 'mediabunny'] },
+  optimizeDeps: { include: Object.keys(packages.dependencies).filter(name => name !== 'pretendard') },
   test: {
     // A busy machine may take its time.
     testTimeout: 60_000,

@@ -54,7 +54,7 @@ function panelOf(area: HTMLElement, tab: EditorTab): HTMLElement {
   const present = area.firstElementChild;
   if (present instanceof HTMLElement && present.dataset.panel === tab) return present;
   const panel = document.createElement('div');
-  panel.className = 'panel';
+  panel.className = 'tab-panel';
   panel.dataset.panel = tab;
   area.replaceChildren(panel);
   area.scrollTop = 0;

@@ -64,7 +64,7 @@ export async function showPage({ remount = false } = {}): Promise<void> {
   const show = (page: Page) => {
     own.page = page;
     patchMarkup(main, page.view());
-    markNavigation(page.nav);
+    markNavigation(route, page.nav);
     if (hadFocus && document.activeElement === document.body) main.focus({ preventScroll: true });
   };
 
@@ -115,10 +115,29 @@ export function render(): void {
   visit.page.refresh?.(main);
 }
 
-function markNavigation(nav: string): void {
-  for (const link of document.querySelectorAll<HTMLElement>('[data-nav]')) {
-    if (link.dataset.nav === nav) link.setAttribute('aria-current', 'page');
-    else link.removeAttribute('aria-current');
+/** The step of the shortcut bar that a route belongs to. Step 5 has no button of its own. */
+const flowSteps: Partial<Record<Route, string>> = {
+  discover: '1',
+  saved: '2',
+  'template-select': '3',
+  'shorts-create': '4',
+  upload: '6',
+};
+
+function markNavigation(route: Route, nav: string): void {
+  mark('[data-nav]', 'page', ({ dataset }) => dataset.nav === nav);
+  mark('.workflow-shortcuts [data-flow-jump]', 'step', ({ dataset }) => dataset.flowJump === flowSteps[route]);
+  mark('.workflow-shortcuts [data-route]', 'page', ({ dataset }) => dataset.route === route);
+  // The bar is longer than a phone is wide.
+  const bar = document.querySelector('.workflow-shortcuts');
+  const current = bar?.querySelector<HTMLElement>('[aria-current]');
+  if (bar) bar.scrollLeft = current ? current.offsetLeft - (bar.clientWidth - current.offsetWidth) / 2 : 0;
+}
+
+function mark(selector: string, as: 'page' | 'step', isCurrent: (element: HTMLElement) => boolean): void {
+  for (const element of document.querySelectorAll<HTMLElement>(selector)) {
+    if (isCurrent(element)) element.setAttribute('aria-current', as);
+    else element.removeAttribute('aria-current');
   }
 }
 
