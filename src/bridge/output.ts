@@ -62,7 +62,8 @@ async function saveInBrowser(file: Blob, name: string): Promise<SavedOutput> {
   };
 }
 
-function download(file: Blob, name: string): void {
+/** Hands a file to the browser, which saves it under the name. */
+export function download(file: Blob, name: string): void {
   const link = document.createElement('a');
   link.href = URL.createObjectURL(file);
   link.download = name;

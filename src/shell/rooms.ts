@@ -1,7 +1,7 @@
 import { applyStaticChromeLocale } from '../account/app-locale';
 import { actionHook } from '../shared/hooks';
 import type { RoomHost } from '../shared/room';
-import { navigate } from './frame/history';
+import { navigate, stepBackToEditor } from './frame/history';
 import { addRoom, createNeighbours, type RoomDoor, type RoomTable } from './frame/room-loader';
 import { render } from './frame/routes';
 import { closeSheet, sheet } from './frame/sheet';
@@ -51,4 +51,19 @@ const table: RoomTable = {
   }),
 };
 
-export const rooms: readonly RoomDoor[] = Object.values(table);
+const script = addRoom({
+  routes: ['script'],
+  async load() {
+    const { scriptRoom } = await import('../script/room');
+    return scriptRoom({
+      ...host,
+      stepBackToEditor,
+      selectedScriptProject: () => state.selectedScriptProject,
+      selectScriptProject(id) {
+        state.selectedScriptProject = id;
+      },
+    });
+  },
+});
+
+export const rooms: readonly RoomDoor[] = [...Object.values(table), script];

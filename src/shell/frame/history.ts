@@ -137,6 +137,19 @@ export function goBack(): boolean {
 }
 
 /**
+ * Steps back to the view beneath a project's editor, if that editor is what the creator came from, and answers its
+ * tab. Opening the editor is left to the caller.
+ */
+export function stepBackToEditor(projectId: string): EditorTab | undefined {
+  const snapshot = state.routeHistory.at(-1);
+  if (snapshot?.returnEditorProjectId !== projectId) return undefined;
+  state.routeHistory.pop();
+  updateNavBackVisibility();
+  restoreNavSnapshot({ ...snapshot, returnEditorProjectId: undefined });
+  return snapshot.returnEditorTab ?? 'caption';
+}
+
+/**
  * Where the browser's own history stands. Every entry of it carries its place, so that a change of the fragment can
  * be told: a new entry has none yet, and a lower depth was reached by going back.
  */

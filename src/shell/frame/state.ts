@@ -50,6 +50,8 @@ export interface ShellState {
   /** Search text and order of the projects page. */
   search: string;
   sort: 'new' | 'old';
+  /** The id of the project whose script the script page shows; any other text stands for the idea note. */
+  selectedScriptProject: string;
 }
 
 /** The state of the app outside the open editor. Feature rooms never see it: what they need reaches them as arguments. */
@@ -64,4 +66,5 @@ export const state: ShellState = {
   projects: [],
   search: '',
   sort: 'new',
+  selectedScriptProject: 'scratch',
 };

@@ -5,6 +5,7 @@ import { formatDuration } from '../../shared/durations';
 import { icon } from '../../shared/icons';
 import { messageOf } from '../../shared/text';
 import { claim } from '../../shared/window-lock';
+import { navigate } from '../frame/history';
 import { closeSheet } from '../frame/sheet';
 import { state } from '../frame/state';
 import { toast } from '../frame/toast';
@@ -30,6 +31,7 @@ export async function launchEditor(project: Project, extra: Partial<EditorContex
       blob,
       saved: state.projects.some(({ id }) => id === project.id),
       save: async edited => saveProject(edited),
+      onScript,
       ...extra,
       onClose(how) {
         release?.();
@@ -49,6 +51,12 @@ export async function launchEditor(project: Project, extra: Partial<EditorContex
   } finally {
     isLaunching = false;
   }
+}
+
+/** Leads from a closed editor to its project's script. A step back from there opens the editor again. */
+function onScript({ id }: Project, tab: EditorTab): void {
+  state.selectedScriptProject = id;
+  navigate('script', { returnTo: { returnEditorProjectId: id, returnEditorTab: tab }, remount: true });
 }
 
 async function readSource({ id }: Project): Promise<Blob> {

@@ -142,6 +142,7 @@ export function aboutSheet(): void {
 export function licensesSheet(): void {
   const lines = [
     '폰트: Pretendard / SIL Open Font License.',
+    '문서 편집기: ProseMirror / MIT License.',
     'Android 런타임: Capacitor / MIT License.',
     '영상 파일 처리: Mediabunny / Mozilla Public License 2.0.',
   ];
