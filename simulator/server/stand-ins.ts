@@ -1,4 +1,5 @@
 import { type VideoSite, videoSite } from '../site/site';
+import { accountStandIns } from './account';
 import { type Routes, type RunningServer, startServer } from './server';
 import { studioServer } from './studio';
 
@@ -10,7 +11,7 @@ const standIns = (_site: VideoSite) => ({
   catalog: {
     studio: studioServer(),
   },
-  account: {},
+  account: accountStandIns(),
 });
 
 type Table = ReturnType<typeof standIns>;

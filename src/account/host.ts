@@ -1,8 +1,15 @@
 import type { RoomHost } from '../shared/room';
+import type { AccountBridge, AccountController } from './account-data';
 import type { LocaleId } from './app-locale';
 
 /** What the account room is given. The shell keeps the language, because its frame speaks it before any room is loaded. */
 export interface AccountHost extends RoomHost {
   locale(): LocaleId;
   setLocale(id: LocaleId): void;
+}
+
+/** What the room's screens are given: the host, and the one sign-in of the app. */
+export interface AccountContext extends AccountHost {
+  account: AccountController;
+  loginBridge: AccountBridge;
 }

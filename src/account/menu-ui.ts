@@ -1,6 +1,8 @@
 import { isNative } from '../bridge/plugins';
+import type { AccountState } from '../model/account';
 import { html, type Markup } from '../shared/html';
-import { onAction, onHook, type Rows, type SheetOptions } from '../shared/room';
+import { type ClickRow, onAction, onHook, type SheetOptions } from '../shared/room';
+import { profileCard } from './account-ui';
 import {
   detectDeviceLocale,
   getLocaleMeta,
@@ -9,37 +11,44 @@ import {
   uiText,
   writeAppLocale,
 } from './app-locale';
-import type { AccountHost } from './host';
-import { row } from './row-ui';
-import './menu.css';
+import type { AccountContext, AccountHost } from './host';
+import type { TextKey } from './locale-texts';
+import { linkRow, row } from './row-ui';
 
-export function menuRows(host: AccountHost): Rows {
-  return {
-    clicks: [
-      onAction('menu', () => menuSheet(host)),
-      onAction('ondevice-ai-config', () => onDeviceModelSheet(host)),
-      onHook('data-set-locale', id => setAppUiLocale(host, id)),
-    ],
-    changes: [{ field: '[data-app-locale]', run: field => setAppUiLocale(host, field.value) }],
-  };
+export function menuRows(context: AccountContext): ClickRow[] {
+  return [
+    onAction('menu', () => menuSheet(context)),
+    onAction('ondevice-ai-config', () => onDeviceModelSheet(context)),
+    onHook('data-set-locale', id => setAppUiLocale(context, id)),
+  ];
 }
 
-function menuSheet(host: AccountHost, options: SheetOptions = {}): void {
-  const locale = host.locale();
-  const body = html`
+function menuSheet(context: AccountContext, options: SheetOptions = {}): void {
+  const reopen = (again?: SheetOptions) => menuSheet(context, { fromBack: true, ...again });
+  const body = html`<div id="menu-content">${menu(context.account.read(), context.locale())}</div>`;
+  context.sheet(uiText('menu.title', context.locale()), body, { reopen, ...options });
+}
+
+export function menu(account: AccountState, locale: LocaleId): Markup {
+  const text = (key: TextKey) => uiText(key, locale);
+  const signedIn = html`
+    ${row('user', text('menu.accountCheck'), html`data-action="account"`)}
+    <button type="button" class="row sign-out" data-action="account-logout">${text('menu.logout')}</button>`;
+  return html`
+    ${profileCard(account, text('menu.studio'), text('menu.loginHint'))}
     ${localeCard(locale)}
-    <div class="rows" data-menu>
-      ${isNative() && row('phone', uiText('menu.aiConfig', locale), html`data-action="ondevice-ai-config"`)}
-      ${row('settings', uiText('menu.more', locale), html`data-route="more"`)}
+    <div class="rows">
+      ${row('external', text('menu.share'), html`data-action="open-share-hub"`)}
+      ${linkRow('video-library', text('menu.ranking'), html`href="#ranking-shorts"`)}
+      ${row('clock', text('menu.calendar'), html`data-action="creator"`)}
+      ${account.user ? signedIn : row('user', text('menu.googleLogin'), html`data-action="account-login"`)}
+      ${isNative() && row('phone', text('menu.aiConfig'), html`data-action="ondevice-ai-config"`)}
+      ${row('settings', text('menu.more'), html`data-route="more"`)}
     </div>`;
-  const reopen = (again?: SheetOptions) => menuSheet(host, { fromBack: true, ...again });
-  host.sheet(uiText('menu.title', locale), body, { reopen, ...options });
 }
-
-const menuSheetOpen = () => document.querySelector('dialog[open] [data-menu]') !== null;
 
 /** What the language model on the phone is doing, with its download. */
-async function onDeviceModelSheet(host: AccountHost, options: SheetOptions = {}): Promise<void> {
+export async function onDeviceModelSheet(host: AccountHost, options: SheetOptions = {}): Promise<void> {
   const { openOnDeviceModelSheet } = await import('../planning/ondevice/ondevice-sheet');
   const reopen = (again?: SheetOptions) => void onDeviceModelSheet(host, { fromBack: true, ...again });
   openOnDeviceModelSheet({
@@ -71,10 +80,10 @@ function localeCard(locale: LocaleId): Markup {
 }
 
 /** Changes the language of the frame, the menu and the settings heading, now and for every later start. */
-function setAppUiLocale(host: AccountHost, value: string, { announce = true } = {}): void {
+export function setAppUiLocale(host: AccountContext, value: string, { announce = true } = {}): void {
   host.setLocale(writeAppLocale(value));
   host.render();
-  if (menuSheetOpen()) menuSheet(host, { replace: true });
+  if (document.querySelector('dialog[open] #menu-content')) menuSheet(host, { replace: true });
   const { flag, name, currency } = getLocaleMeta(host.locale());
   if (announce) host.toast(`${flag} ${name} (${currency}) 설정이 적용됐어요.`);
 }

@@ -182,6 +182,8 @@ export interface CreatorServices {
 export interface AccountServices {
   /** Answers the state of the sign-in, as a copy. */
   readAccount(): AccountState;
+  /** Opens the settings of the language model on the phone. */
+  onDeviceModelSheet(): Promise<void>;
   /** The bridge is the one for `uploadCopyWithServer` in a browser; the phone needs none. */
   uploadCopyBridge?: UploadCopyBridge;
 }

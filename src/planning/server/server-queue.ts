@@ -24,6 +24,8 @@ export interface QueueOptions {
 const POLL_MS = 1500;
 const MAX_MS = 18 * 60_000;
 const MAX_FAILURES = 3;
+/** After a poll that fails with one of these, asking again can't help. */
+const FINAL_CODES = new Set<unknown>(['AUTH_EXPIRED', 'CANCELLED']);
 const STOPPED = '요청을 중지했어요.';
 
 /** The result of a job that a server has queued, or answered at once. */
@@ -62,7 +64,7 @@ async function followJob(first: ServerReply, options: QueueOptions): Promise<Ser
       reply = await poll();
     } catch (error) {
       failures++;
-      if (signal?.aborted || codeOf(error) === 'AUTH_EXPIRED' || failures === MAX_FAILURES) throw error;
+      if (signal?.aborted || FINAL_CODES.has(codeOf(error)) || failures === MAX_FAILURES) throw error;
       state = { ...state, reachable: false };
       continue;
     }

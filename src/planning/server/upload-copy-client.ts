@@ -2,6 +2,7 @@ import { type AccountAuthPlugin, isNative, pluginNames, registerNativePlugin } f
 import type { UploadCopyBridge } from '../../model/account';
 import type { UploadCopy, UploadCopySource } from '../../model/planning';
 import { abortError, raceAbort, throwIfAborted } from '../../shared/abort';
+import { ACCOUNT_ORIGIN, ORACLE_UPLOAD_PATH, uploadCopyDeployment } from '../../shared/account-settings';
 import { codeOf } from '../../shared/coded-error';
 import { isRecord } from '../../shared/text';
 import { UPLOAD_COPY_MODEL, validateUploadCopy, validateUploadCopyInput } from '../contracts/upload-copy-check';
@@ -42,22 +43,25 @@ export async function uploadCopyWithServer(
   }
 }
 
-/** The deployment that writes the copy. */
-const deployment = { location: 'cloud', cluster: 'kovimbra', namespace: 'upload-copy', instance: 'upload-copy-' };
+/** The address of the server that writes the copy; empty in a build that names none. */
+export function uploadCopyServerAddress(): string {
+  return ACCOUNT_ORIGIN ? ACCOUNT_ORIGIN + ORACLE_UPLOAD_PATH.slice(0, -1) : '';
+}
 
-/**
- * Title and description of a reply from `deployment`. Fails with a sentence when the reply can't have come from there.
- */
+/** Title and description of a reply from the build's deployment. Fails with a sentence when it can't have come from there. */
 export function oracleCopyResult(reply: unknown): Record<'title' | 'description', unknown> {
   const { model, location, execution, title, description } = isRecord(reply) ? reply : {};
   const { cluster, namespace, podUid, instanceId } = isRecord(execution) ? execution : {};
+  const { instancePrefix, ...expected } = uploadCopyDeployment;
   const isProven =
     model === UPLOAD_COPY_MODEL &&
-    location === deployment.location &&
-    cluster === deployment.cluster &&
-    namespace === deployment.namespace &&
-    Boolean(podUid) &&
-    String(instanceId).startsWith(deployment.instance);
+    [location, cluster, namespace, podUid].every(field => typeof field === 'string' && field !== '') &&
+    location === expected.location &&
+    cluster === expected.cluster &&
+    namespace === expected.namespace &&
+    instancePrefix !== undefined &&
+    typeof instanceId === 'string' &&
+    instanceId.startsWith(instancePrefix);
   if (!isProven) throw new Error('오라클 AI 응답을 확인하지 못했어요. 기존 문구는 유지됩니다.');
   return { title, description };
 }

@@ -26,7 +26,8 @@ export function installDispatch(): void {
   document.addEventListener('click', event => {
     if (!(event.target instanceof Element) || followRouteLink(event, event.target)) return;
     const button = event.target.closest<HTMLElement>('button, [data-route]');
-    if (button && !runClick(button)) void loadAndClick(button);
+    if (!button || button.ariaDisabled === 'true') return;
+    if (!runClick(button)) void loadAndClick(button);
   });
   document.addEventListener('submit', event => {
     const form = event.target as HTMLFormElement;

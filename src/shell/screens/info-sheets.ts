@@ -24,7 +24,8 @@ const stepList = (steps: readonly Step[]) => html`
 
 const tip = (...lines: string[]) => html`<p class="tip">${lineBreaks(lines)}</p>`;
 
-const understood = html`<button type="button" class="button next wide" data-action="close-sheet">확인했어요</button>`;
+const understood = (mark?: Markup) =>
+  html`<button type="button" class="button next wide" data-action="close-sheet">${mark}확인했어요</button>`;
 
 const guideSteps: Step[] = [
   {
@@ -70,7 +71,7 @@ export async function storageSheet(): Promise<void> {
       <div><dt>브라우저 저장 한도</dt><dd>${limit}</dd></div>
     </dl>
     ${tip('앱 캐시와 영상 파일을 포함한 대략적인 수치예요. 비공개 브라우징이나 저장 공간 부족 시 데이터가 삭제될 수 있으니 완성한 영상은 기기에 다운로드해주세요.')}
-    ${understood}`;
+    ${understood()}`;
   sheet('내 기기 저장 공간', body);
 }
 
@@ -83,7 +84,7 @@ export async function installApp(): Promise<void> {
   const [title, body] = installed ? installedTexts : installTexts;
   const offline =
     '한 번 방문한 뒤에는 인터넷 없이도 예시 편집과 저장한 프로젝트를 열 수 있어요. 유튜브 미리보기는 인터넷 연결이 필요해요.';
-  sheet(title, html`${body}${tip(offline)}${understood}`);
+  sheet(title, html`${body}${tip(offline)}${understood(icon('check'))}`);
 }
 
 /** The browser's offer can be used once. */
