@@ -1,3 +1,5 @@
+import { withoutStamp } from '../model/export-media';
+
 /** The longest file name that phones take. A Korean letter has three bytes. */
 const MAX_NAME_BYTES = 255;
 
@@ -17,6 +19,6 @@ export function fittingFileName(name: string): string {
 
 /** The name of a video in a folder that the user picked: no time stamp, always the extension of a video. */
 export function folderFileName(name: string): string {
-  const clean = cleanFileName(name.replace(/^\d{13}-/, '') || 'kovimbra-video.mp4');
+  const clean = cleanFileName(withoutStamp(name) || 'kovimbra-video.mp4');
   return fittingFileName(/\.(mp4|webm|mov)$/i.test(clean) ? clean : `${clean}.mp4`);
 }

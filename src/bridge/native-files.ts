@@ -22,16 +22,26 @@ export function blobToBase64(blob: Blob): Promise<string> {
   });
 }
 
+/** A file reaches the phone in pieces of so many bytes: the base64 of a large one is longer than any text can be. */
+const PIECE_BYTES = 3 * 1024 ** 2;
+
 /** Puts a file where native code can read it, and gives its URI. */
 async function writeCacheFile(file: Blob, name: string): Promise<string> {
   const { Directory, Filesystem } = await import('@capacitor/filesystem');
-  const { uri } = await Filesystem.writeFile({
-    path: `exports/${fittingFileName(name)}`,
-    data: await blobToBase64(file),
-    directory: Directory.Cache,
-    recursive: true,
-  });
+  const place = { path: `exports/${fittingFileName(name)}`, directory: Directory.Cache };
+  const { uri } = await Filesystem.writeFile({ ...place, data: await pieceOf(file, 0), recursive: true });
+  for (let start = PIECE_BYTES; start < file.size; start += PIECE_BYTES) {
+    await Filesystem.appendFile({ ...place, data: await pieceOf(file, start) });
+  }
   return uri;
+}
+
+async function pieceOf(file: Blob, start: number): Promise<string> {
+  const piece = file.slice(start, start + PIECE_BYTES);
+  const data = await blobToBase64(piece).catch(() => undefined);
+  // A browser that runs out of memory answers empty text, and no error.
+  if (data?.length !== 4 * Math.ceil(piece.size / 3)) throw new Error('저장할 파일을 읽지 못했어요.');
+  return data;
 }
 
 const mimeOf = (file: Blob, fallback: string) => file.type.split(';')[0]?.trim() || fallback;

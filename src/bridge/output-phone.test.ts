@@ -1,4 +1,4 @@
-import { beforeEach, expect, test } from 'vitest';
+import { beforeEach, expect, test, vi } from 'vitest';
 import { installPhone, type Phone } from '../../simulator/phone/install';
 
 let phone: Phone = installPhone();
@@ -30,6 +30,20 @@ test('a save writes the bytes into the cache, hands them to the library and answ
     mime: 'video/webm',
   });
   expect(await phone.file(save.path)?.text()).toBe('film');
+});
+
+test('a large file arrives whole, in pieces, and one whose piece is lost is not saved', async () => {
+  const bytes = Uint8Array.from({ length: 7_000_001 }, (_, index) => index % 251);
+  await saveOutput(new Blob([bytes], { type: 'video/mp4' }), '긴 영상.mp4');
+  expect(argumentsOf('appendFile')).toHaveLength(2);
+  const [save] = argumentsOf('save') as [{ path: string }];
+  const arrived = new Uint8Array((await phone.file(save.path)?.arrayBuffer()) ?? []);
+  expect([arrived.length, arrived.every((byte, index) => byte === bytes[index])]).toEqual([bytes.length, true]);
+
+  const outOfMemory = vi.spyOn(FileReader.prototype, 'result', 'get').mockReturnValue('');
+  await expect(saveOutput(film, '빈 영상.webm')).rejects.toThrow('저장할 파일을 읽지 못했어요.');
+  outOfMemory.mockRestore();
+  expect(argumentsOf('save')).toHaveLength(1);
 });
 
 test('the same request is saved once, the same name twice', async () => {

@@ -37,7 +37,7 @@ export async function saveOutput(
   name: string,
   { details = false, ...options }: SaveOptions & { details?: boolean } = {},
 ): Promise<SavedOutput | string> {
-  const saved = isNative() ? await saveOnPhone(file, name, options) : await saveInBrowser(file, name);
+  const saved = isNative() ? await saveOnPhone(file, name, options) : await saveInBrowser(file, name, options);
   return details ? saved : saved.message;
 }
 
@@ -46,10 +46,11 @@ async function saveOnPhone(file: Blob, name: string, options: SaveOptions): Prom
   return { message: '파일 앱 → 다운로드 → kovimbra에 저장했어요.', persisted: true, media };
 }
 
-async function saveInBrowser(file: Blob, name: string): Promise<SavedOutput> {
+async function saveInBrowser(file: Blob, name: string, { requestId }: SaveOptions): Promise<SavedOutput> {
   download(file, name);
   if (!file.type.startsWith('video/')) return { message: '다운로드를 시작했어요.', persisted: false };
-  const id = crypto.randomUUID();
+  // A save that is tried again takes the place of its first try.
+  const id = requestId ?? crypto.randomUUID();
   try {
     await keepVideo({ id, name, size: file.size, createdAt: Date.now(), blob: file });
   } catch {
@@ -60,6 +61,12 @@ async function saveInBrowser(file: Blob, name: string): Promise<SavedOutput> {
     persisted: true,
     media: { kind: 'export', id, name },
   };
+}
+
+/** Takes a video that is on the device already into the finished videos, under its own name. A browser downloads nothing. */
+export async function addSavedVideo(file: Blob, name: string): Promise<void> {
+  if (isNative()) await saveNativeFile(file, name, { titleOnly: true });
+  else await keepVideo({ id: crypto.randomUUID(), name, size: file.size, createdAt: Date.now(), blob: file });
 }
 
 /** Hands a file to the browser, which saves it under the name. */

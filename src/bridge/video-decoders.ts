@@ -35,15 +35,21 @@ function goBackTo(player: HTMLVideoElement, source: string, time: number): void 
   player.pause();
 }
 
-/** Lets only one of the players play at a time, and only that one hold a decoder. */
-export function bindBatchResultVideos(players: Iterable<HTMLVideoElement>): void {
-  const all = [...players];
-  for (const player of all) {
+/**
+ * Lets only one of the players play at a time, and only that one hold a decoder. Where players come and go, each is
+ * bound once, and `everyone` answers those that are there when one starts.
+ */
+export function bindBatchResultVideos(
+  players: Iterable<HTMLVideoElement>,
+  everyone?: () => Iterable<HTMLVideoElement>,
+): void {
+  const bound = [...players];
+  for (const player of bound) {
     player.muted = false;
     player.defaultMuted = false;
     player.volume ||= 1;
     player.addEventListener('play', () => {
-      for (const other of all) {
+      for (const other of everyone?.() ?? bound) {
         if (other === player) continue;
         other.pause();
         if (other.readyState > 0 || other.currentTime > 0) unload(other);

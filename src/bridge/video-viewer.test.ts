@@ -1,4 +1,5 @@
 import { expect, test, vi } from 'vitest';
+import { userEvent } from 'vitest/browser';
 import { html, setMarkup } from '../shared/html';
 import { bindBatchResultVideos, suspendVideoPreviews } from './video-decoders';
 import { mountVideoThumbnails } from './video-thumbnails';
@@ -29,6 +30,16 @@ test('a video plays at once from its start time, is enlarged within limits, and 
   await expect.poll(() => dialog.isConnected).toBe(false);
   expect(video.hasAttribute('src')).toBe(false);
   expect(revoke).toHaveBeenCalledWith(address);
+});
+
+test('the viewer takes the full screen with its controls, and gives it back when it closes', async () => {
+  const { dialog, part } = open();
+  const button = part('fullscreen');
+  if (!button) throw new Error('The viewer offers no full screen.');
+  await userEvent.click(button);
+  await expect.poll(() => document.fullscreenElement?.contains(button)).toBe(true);
+  dialog.close();
+  await expect.poll(() => document.fullscreenElement).toBeNull();
 });
 
 test('an action waits for its end and tells why it failed', async () => {

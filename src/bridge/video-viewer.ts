@@ -48,15 +48,17 @@ function viewerMarkup({ title = '완성 영상', icon, actions = [] }: VideoView
       <input type="range" data-viewer="seek" min="0" max="1" step="0.05" value="0" disabled aria-label="영상 재생 위치">
       <span data-viewer="time">0:00 / 0:00</span>
     </div>
-    <div class="viewer-row">
+    <div class="viewer-row viewer-sound">
       <button type="button" class="button small" data-viewer="mute">소리 켜짐</button>
       <input type="range" data-viewer="volume" min="0" max="100" step="1" value="100" aria-label="재생 음량">
       <span data-viewer="level">100%</span>
     </div>
-    <div class="viewer-tools" role="group" aria-label="재생 화면 확대">
+    <div class="viewer-zoom" role="group" aria-label="재생 화면 확대">
       <button type="button" class="button small" data-viewer="zoom-out" aria-label="영상 축소">−</button>
       <output data-viewer="zoom">100%</output>
       <button type="button" class="button small" data-viewer="zoom-in" aria-label="영상 확대">＋</button>
+    </div>
+    <div class="viewer-tools">
       <button type="button" class="button small" data-viewer="fit">화면 맞춤</button>
       <button type="button" class="button small" data-viewer="fill">화면 채우기</button>
       <button type="button" class="button small" data-viewer="hide-ui">화면만 보기</button>
@@ -111,7 +113,7 @@ export function openVideoViewer(options: VideoViewerOptions): HTMLDialogElement 
   const dialog = document.createElement('dialog');
   dialog.className = 'video-viewer';
   dialog.ariaLabel = options.title ?? '완성 영상';
-  setMarkup(dialog, viewerMarkup(options));
+  setMarkup(dialog, html`<div class="viewer-screen">${viewerMarkup(options)}</div>`);
   document.body.append(dialog);
   const part = <Part extends HTMLElement = HTMLButtonElement>(name: string) =>
     partOf<Part>(dialog, `[data-viewer="${name}"]`);
@@ -157,7 +159,7 @@ export function openVideoViewer(options: VideoViewerOptions): HTMLDialogElement 
   const audio = createViewerAudio(video, ({ muted, level }) => {
     const button = part('mute');
     button.textContent = muted ? '소리 켜기' : '소리 켜짐';
-    button.ariaLabel = muted ? '소리 켜기' : '소리 끄기';
+    button.ariaLabel = muted ? '소리 켜기' : '소리 켜짐 · 소리 끄기';
     button.ariaPressed = String(muted);
     volume.value = String(level);
     part('level').textContent = `${level}%`;

@@ -1,3 +1,5 @@
+import { partOf } from '../shared/html';
+
 export interface ViewerChrome {
   /** Shows the controls. */
   reveal(): void;
@@ -108,12 +110,15 @@ export function attachViewerChrome({
   return { reveal, dispose: () => listening.abort() };
 }
 
-/** Enters or leaves full screen; fails where the platform refuses. */
+/**
+ * Enters or leaves full screen; fails where the platform refuses. No browser grants it to a dialog, so a viewer has all its
+ * content in one element, `.viewer-screen`.
+ */
 export async function toggleFullscreen(dialog: HTMLDialogElement): Promise<void> {
-  if (document.fullscreenElement === dialog) await document.exitFullscreen();
-  else await dialog.requestFullscreen();
+  if (dialog.contains(document.fullscreenElement)) await document.exitFullscreen();
+  else await partOf(dialog, '.viewer-screen').requestFullscreen();
 }
 
 export function leaveFullscreen(dialog: HTMLDialogElement): void {
-  if (document.fullscreenElement === dialog) document.exitFullscreen().catch(() => undefined);
+  if (dialog.contains(document.fullscreenElement)) document.exitFullscreen().catch(() => undefined);
 }

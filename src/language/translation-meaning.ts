@@ -34,6 +34,20 @@ export function keepsProhibition(source: string, text: string, target: Translati
   return !forbids.test(source) || prohibitions[target].test(text);
 }
 
+/** The short forms, at a word's end: "만지지 마", "넘치지 않도록", "触らないで", but not "끝까지 마라톤" or "少ないです". */
+const warns = /(?:^|[^까])지\s*마(?![가-힣])|않도록|ないで(?![すしあ])/;
+
+const negatives: Readonly<Record<TranslationTarget, RegExp>> = {
+  ko: /지\s*[마말않]|않도록|(?:^|\s)안\s|안[됩돼]|피하|금지/,
+  en: /\b(?:not|no|never|without|avoid\w*|prevent\w*)\b|n['’]t\b/i,
+  ja: /ない|ず|避け|禁止|防|[るうくすむ]な(?![ぁ-ん])/,
+};
+
+/** Whether a translation of a casual "don't" or of "so that it doesn't" still says no, in whatever words. */
+export function keepsWarning(source: string, text: string, target: TranslationTarget): boolean {
+  return !warns.test(source) || negatives[target].test(text);
+}
+
 const cannotKnow = /알\s*수가?\s*없|cannot\s+(?:know|tell|determine|predict)/i;
 
 const negations: Readonly<Record<TranslationTarget, RegExp>> = {

@@ -205,6 +205,16 @@ export function orderedTemplates(): CaptionPreset[] {
   return [...catalogue.filter(preset => !isGraphic(preset)), ...catalogue.filter(isGraphic)];
 }
 
+/** The label of a button that opens a picker. It names the template by its place in every list, from 1. */
+export function templatePickerLabel(style: string): string {
+  return `적용 템플릿 ${orderedTemplates().indexOf(captionPreset(style)) + 1} 선택`;
+}
+
+/** The template that a short of a saved link starts with: its own, while that exists. */
+export function savedTemplate({ templateId }: { templateId?: string }): CaptionPreset {
+  return catalogue.find(({ id }) => id === templateId) ?? captionPreset('layout-dark');
+}
+
 /**
  * Makes a template of the creator's own and stores it. Fails with a sentence for the form, or with the store's error.
  */

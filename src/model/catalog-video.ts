@@ -166,3 +166,11 @@ export function shownTitle({ title }: Pick<CatalogVideo, 'title'>): string {
 export function isExampleId(id: string): boolean {
   return /^(?:example\d{3}|UCexample-channel-\d{5})x$/.test(id);
 }
+
+/** What a control says that would need the real video behind an example. */
+export const EXAMPLE_HAS_NO_VIDEO = '예시 항목이라 실제 영상이 없어요.';
+
+/** A view count as shown: "조회수 6,784,425회". */
+export function viewsLabelOf(views: number | null | undefined): string {
+  return typeof views === 'number' ? `조회수 ${views.toLocaleString('ko-KR')}회` : '조회수 미제공';
+}

@@ -1,6 +1,8 @@
+import { withoutStamp } from './export-media';
 import type { TextSettings } from './look';
 import type { CreatorTab } from './navigation';
 import type { BatchClip, ReviewKey } from './production-data';
+import type { Project } from './project';
 
 // The creator's calendar: channel designs, planned posts and their figures. Nothing here publishes anything.
 // A day is a local date, "2026-03-01". `…At` are milliseconds since the epoch. Lengths count UTF-16 code units.
@@ -134,4 +136,61 @@ export interface CreatorSeed extends Partial<SeriesRequest> {
   media?: Pick<CreatorMediaRef, 'kind' | 'id' | 'name'> & Partial<CreatorMediaRef>;
   /** The title of a new post. */
   title?: string;
+}
+
+type AnyPost = CreatorPost | null | undefined;
+
+/** Whether a post is in the calendar: there, and not archived. */
+export const isActivePost = (post: AnyPost): post is CreatorPost => Boolean(post && !post.archivedAt);
+
+export function isUploadedPost(post: AnyPost): boolean {
+  return isActivePost(post) && post.stage === '게시';
+}
+
+export type UploadStatus = 'pending' | 'uploaded';
+
+export function postUploadStatus(post: AnyPost): UploadStatus {
+  return isUploadedPost(post) ? 'uploaded' : 'pending';
+}
+
+export function summarizeUploadPosts(posts: readonly AnyPost[] = []): UploadSummary {
+  const total = posts.filter(isActivePost).length;
+  const uploaded = posts.filter(isUploadedPost).length;
+  return { total, pending: total - uploaded, uploaded };
+}
+
+/** A copy of the project in the look of a channel. Fails with a sentence for a channel that is gone or archived. */
+export function applyChannelDesign(project: Project, channel: CreatorChannel | undefined): Project {
+  if (!channel || channel.archivedAt) throw new Error('사용할 채널 설정을 확인해주세요.');
+  return {
+    ...project,
+    style: channel.style,
+    textStyle: structuredClone(channel.textStyle),
+    captionEmphasisColor: channel.emphasisColor,
+    channelName: channel.name,
+    creatorChannelId: channel.id,
+  };
+}
+
+/** A new project in the look of a channel, if there is one. A template that the creator chose goes before the channel's. */
+export function applyNewProjectChannel(project: Project, channel: CreatorChannel | undefined, style?: string): Project {
+  return channel ? applyChannelDesign(project, { ...channel, style: style || channel.style }) : project;
+}
+
+/** A file's name without the time that a save to the device puts before it. */
+const plainName = (name = '') => withoutStamp(name).trim();
+
+/** The post that is linked to a saved video: by the video's id, else by its name in a link of any kind. */
+export function findCalendarPostForExport(
+  posts: readonly AnyPost[],
+  video: { id?: string; name?: string },
+): CreatorPost | null {
+  if (!video.id) return null;
+  const active = posts.filter(isActivePost);
+  const name = plainName(video.name);
+  return (
+    active.find(({ media }) => media?.kind === 'export' && String(media.id) === String(video.id)) ??
+    active.find(({ media }) => name && media && plainName(media.name) === name) ??
+    null
+  );
 }

@@ -1,5 +1,12 @@
 import type { TextStyle } from './look';
-import type { CachedTranscript, SourceLanguage } from './transcript';
+import type { BatchClip, BatchSession } from './production-data';
+import type {
+  CachedTranscript,
+  CachedTranscripts,
+  SourceLanguage,
+  TranscriptEngine,
+  TranscriptSegment,
+} from './transcript';
 import type { OutputLanguage, SubtitleLanguage } from './translation';
 
 /** What a new plan takes over from an earlier batch job, or from one of its clips. The earlier job and its files stay. */
@@ -26,4 +33,47 @@ export interface EditingPlanContext {
   emphasisColor?: string;
   /** The earlier job's transcript, where it is complete and its engine is one of today's. */
   cachedTranscript?: CachedTranscript;
+}
+
+const RECOGNITION: TranscriptEngine = 'whisper-tiny-word-fp32-q8-v2';
+const ENGINES: readonly TranscriptEngine[] = [RECOGNITION, 'youtube-subtitles-v1'];
+
+/** What a new plan takes over from a job: all of its shorts anew, or with a clip one short in that clip's look. */
+export function newEditingPlanContext(batch: BatchSession | undefined, clip?: BatchClip): EditingPlanContext {
+  if (!batch) throw new Error('원본 편집 작업을 확인해주세요.');
+  const cachedTranscript = transcriptOf(batch);
+  return {
+    replanning: true,
+    sourceName: batch.name,
+    sourceProjectId: batch.sourceProjectId,
+    youtubeId: batch.sourceYoutubeId,
+    count: clip ? 1 : Math.min(10, Math.max(1, batch.requestedCount || 1)),
+    length: 60,
+    style: clip?.style || batch.style,
+    language: batch.aiLanguage || 'korean',
+    subtitleLanguage: clip?.subtitleLanguage || batch.subtitleLanguage || 'original',
+    outputLanguage: clip?.outputLanguage ?? clip?.displayTranslation?.target ?? batch.outputLanguage ?? 'original',
+    ...(clip?.textStyle && { textStyle: structuredClone(clip.textStyle) }),
+    ...(clip?.captionEmphasisColor && { emphasisColor: clip.captionEmphasisColor }),
+    ...(cachedTranscript && { cachedTranscript }),
+  };
+}
+
+function transcriptOf(batch: BatchSession): CachedTranscript | undefined {
+  const { transcript = [], transcriptComplete, asrEngine, aiLanguage } = batch;
+  if (!transcriptComplete || !asrEngine || !ENGINES.includes(asrEngine)) return undefined;
+  return { segments: structuredClone(transcript), language: aiLanguage || 'korean', asrEngine };
+}
+
+/** The transcript that a plan can use again: that of this very file, in this language, by this engine. Else none. */
+export function cachedPlanTranscript(
+  context: { source?: Blob; cachedTranscripts?: CachedTranscripts; cachedTranscript?: CachedTranscript },
+  source: Blob | undefined,
+  language: SourceLanguage | 'auto',
+  engine: TranscriptEngine = RECOGNITION,
+): TranscriptSegment[] {
+  const byKey: Partial<Record<string, CachedTranscript>> = context.cachedTranscripts ?? {};
+  const cached = byKey[`${engine}:${language}`] ?? byKey[language] ?? context.cachedTranscript;
+  const fits = source && source === context.source && cached?.language === language && cached.asrEngine === engine;
+  return fits ? cached.segments : [];
 }

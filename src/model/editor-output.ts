@@ -23,6 +23,8 @@ export interface EditorOutput {
   duration: number;
   /** The recording stopped before the whole short had played. */
   cutShort?: true;
+  /** The source has sound that could not be decoded, and the video lacks it. */
+  soundUnreadable?: true;
   createdAt: number;
   /** The file is on the device. */
   saved: boolean;

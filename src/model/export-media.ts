@@ -23,6 +23,14 @@ export interface SavedVideo {
   thumbnail?: string;
 }
 
+/** The id, as text, of the saved video that a reference names; nothing for any other reference. */
+export function exportIdOf(media: ExportMediaRef | null | undefined): string | undefined {
+  return (media?.kind === 'export' && String(media.id ?? '')) || undefined;
+}
+
+/** A file's name without the time that a save to the device puts before it. */
+export const withoutStamp = (name: string): string => name.replace(/^\d{13}-/, '');
+
 /** Adds the saved file of a clip to its history, once. Changes the clip. */
 export function rememberExportMedia(clip: {
   savedMedia?: ExportMediaRef | null;

@@ -7,6 +7,7 @@ import type { SavedVideo } from './export-media';
 import type { OutputProject, ReceiveVideo, WorkflowCallbacks } from './hand-over';
 import type { CaptionPreset } from './look';
 import type { EditorTab, PageTabs } from './navigation';
+import type { Project } from './project';
 import type { RankingStore, RankingUploadProject } from './saved-ranking';
 import type {
   CopyrightCheckEntry,
@@ -71,10 +72,12 @@ export interface WorkflowServices {
   workflowPickSource(video: CatalogVideo): void;
   /** Goes to step 4 with a saved link, its template and its memo, and connects an original that is kept for it. */
   prepareSavedShorts(videoId: string): Promise<void>;
-  /** Finds the kept original of the draft's video, and links the draft to it. */
+  /** Finds the kept original of the draft's video, and links the draft to it. It aborts when the draft moves on. */
   linkedWorkflowSource(): Promise<WorkflowSource | undefined>;
   /** Saves the draft's choices into its original and opens the editor on that; without an original it asks for one. */
   openWorkflowEditor(options?: WorkflowEditorOptions): Promise<void>;
+  /** Makes a shared video, already kept as this project, the draft's original, and answers whether its editor opened. */
+  openSharedVideo(project: Project, file: Blob): Promise<boolean>;
   /** Makes the cards of all templates for a saved link. Their buttons carry `data-source-template-set`. */
   templateChoiceGrid(selectedId: string, scope: 'saved', videoId: string): Markup;
   /** Gives a template to the draft, to its original and to its saved link. */
@@ -95,6 +98,14 @@ export interface DiscoveryServices {
   openFreshSearch(): void;
   /** Opens the sheet of the server's address. */
   youtubeApiSheet(): Promise<void>;
+  /** Opens the sheet that adds a channel or a keyword, with a text in its box. */
+  channelAddSheet(prefill?: string): Promise<void>;
+  /** Answers the country of the search in two capitals; empty for all countries. */
+  searchCountry(): string;
+  /** Reads the catalog and its built-in lists. Until then `knownVideo` and the enrichment know less. */
+  loadKnownVideos(): Promise<void>;
+  /** Finds a video in the catalog, else in the search results. */
+  knownVideo(videoId: string): CatalogVideo | undefined;
   /** Answers the results of the current search. */
   appSearchItems(): readonly CatalogVideo[];
   /** Answers the videos of all followed channels' feeds, each once. */
@@ -146,6 +157,12 @@ export interface LibraryServices {
   scheduleAutoCopyrightCheck(idsOrLinks: readonly string[], onResult?: (entry: CopyrightCheckEntry) => void): void;
   /** Opens the saved page, on its links unless a tab is named, and tells of a failure itself. */
   openSavedSources(tab?: PageTabs['savedLibraryTab'], from?: Pick<OutputProject, 'fromBatchId'>): Promise<void>;
+  /** Asks for the memo of a shared link, or shows the saved page when the library knows its video. */
+  createYoutube(videoId: string, suggestedTitle?: string): Promise<void>;
+  /** Shows the finished videos in an element until the signal aborts, and settles when the first cards are drawn. */
+  mountSavedVideos(root: HTMLElement, signal: AbortSignal): Promise<void>;
+  /** Follows a render of the page that shows the finished videos. It reads no store of videos or jobs. */
+  repaintSavedVideos(): void;
   /** Plays a finished video in the viewer, with the ways to edit and to upload it. */
   showSavedVideo(video: SavedVideo): Promise<void>;
   /** Answers the access to the kept originals. */

@@ -115,6 +115,8 @@ export interface BatchOutput {
   poster: string;
   /** The length of the file in seconds. */
   duration: number;
+  /** The source has sound that could not be decoded, and the video lacks it. */
+  soundUnreadable?: boolean;
   name: string;
   createdAt: number;
   exportRequestId: string;
@@ -226,7 +228,8 @@ export function productionSummary(batches: BatchSession[], month = ''): Producti
   };
 }
 
-function monthOf(time: number): string {
+/** The local month of a time, as "2026-03". */
+export function monthOf(time: number): string {
   const date = new Date(time);
   return `${date.getFullYear()}-${String(date.getMonth() + 1).padStart(2, '0')}`;
 }

@@ -26,6 +26,8 @@ export interface Project extends EditingFields, StoredMusicSettings {
   sourceYoutubeId?: string;
   sourceYoutubeTitle?: string;
   sourceYoutubeUrl?: string;
+  /** The source's tags on the video site: they help to tell a song from a talk. */
+  sourceTags?: string[];
   creatorChannelId?: string;
   /** Data address of a 160 × 90 picture. */
   poster?: string;
@@ -56,6 +58,7 @@ export interface Project extends EditingFields, StoredMusicSettings {
   _headlineRecommended?: boolean;
   _reinterpRecommended?: boolean;
   _subtitlesUserEdited?: boolean;
+  _headlineCycle?: number;
   _reinterpCycle?: number;
   _scriptCycle?: number;
 

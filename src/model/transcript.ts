@@ -25,7 +25,7 @@ export interface TranscriptSegment {
 /** A complete transcript that an earlier job left for the same source. */
 export interface CachedTranscript {
   segments: TranscriptSegment[];
-  language: SourceLanguage;
+  language: SourceLanguage | 'auto';
   asrEngine: TranscriptEngine;
 }
 

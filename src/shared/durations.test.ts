@@ -6,6 +6,7 @@ test.each([
   [-3, '00:00'],
   [6000, '100:00'],
   ['no number', '00:00'],
+  [Number.POSITIVE_INFINITY, '00:00'],
 ])('the duration of %s is %s', (seconds, text) => expect(formatDuration(seconds)).toBe(text));
 
 test.each([

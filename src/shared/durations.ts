@@ -1,10 +1,12 @@
+const finiteSeconds = (seconds: unknown): number => (Number.isFinite(Number(seconds)) ? Number(seconds) : 0);
+
 const minutesAndSeconds = (seconds: unknown): [minutes: number, seconds: number] => {
-  const whole = Math.max(0, Math.floor(Number(seconds) || 0));
+  const whole = Math.max(0, Math.floor(finiteSeconds(seconds)));
   return [Math.floor(whole / 60), whole % 60];
 };
 const twoDigits = (part: number): string => String(part).padStart(2, '0');
 
-/** Seconds written as "01:05". What is no number counts as 0. */
+/** Seconds written as "01:05". What is no finite number counts as 0. */
 export function formatDuration(seconds: unknown): string {
   return minutesAndSeconds(seconds).map(twoDigits).join(':');
 }
@@ -17,7 +19,7 @@ export function playTime(seconds: number): string {
 
 /** The length of a finished video in words, at least one second. */
 export function formatUploadDurationLabel(seconds: unknown): string {
-  const whole = Math.max(1, Math.round(Number(seconds) || 0));
+  const whole = Math.max(1, Math.round(finiteSeconds(seconds)));
   const minutes = Math.floor(whole / 60);
   const words = [minutes && `${minutes}분`, whole % 60 && `${whole % 60}초`].filter(Boolean).join(' ');
   return `재생 길이 ${words} (${formatDuration(whole)})`;

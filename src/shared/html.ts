@@ -46,6 +46,9 @@ export function selectOptions(choices: readonly { id: string; name: string }[], 
   )}`;
 }
 
+/** The content of a `textarea`. The parser drops one line break at its start, so the text's own needs one before it. */
+export const textareaValue = (text: string): string => `\n${text}`;
+
 /** The part that an element's markup is known to hold; throws when it is missing. */
 export function partOf<Part extends Element = HTMLElement>(whole: ParentNode, selector: string): Part {
   const part = whole.querySelector<Part>(selector);

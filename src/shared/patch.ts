@@ -146,6 +146,8 @@ function identity(element: Element): string {
 
 /** An attribute that a script has put on an element, and that the markup knows nothing of. */
 function isScripted(element: Element, name: string): boolean {
+  // Without it the element would lose the focus that rests on it.
+  if (name === 'tabindex') return element === document.activeElement;
   return standIns.has(element) && (name === 'hidden' || name === 'data-themed-native');
 }
 

@@ -45,6 +45,9 @@ export interface FormRow {
   run(form: HTMLFormElement, fields: FormData): unknown;
 }
 
+/** The dialogs that fill the screen and store their work as it goes. A page beneath one waits. */
+export const COVERS = '#editor[open], .batch-panel[open]';
+
 export type Release = () => void;
 
 /** A page of the app. A visit to it lasts until the route or its tab changes; every render until then patches it. */
@@ -60,6 +63,8 @@ export interface Page {
   mount?(main: HTMLElement, signal: AbortSignal): Release | undefined | Promise<Release | undefined>;
   /** Follows every later render of the visit, for what the markup can't say. */
   refresh?(main: HTMLElement): void;
+  /** Leads to the page in place of a plain `navigate`, when a link or a `data-route` control names it. */
+  open?(): void;
 }
 
 /** What the shell does for every room. A room that needs more of it extends this record. */
@@ -72,7 +77,7 @@ export interface RoomHost {
   /** Closes the sheet. Unless the chain is discarded, a navigation in the same turn brings it back with a step back. */
   closeSheet(options?: { discardChain?: boolean }): void;
   /** Asks before something is deleted. `confirm` is the hook that does it. */
-  confirmSheet(title: string, question: string, confirm: Markup, label: string): void;
+  confirmSheet(title: string, question: string | Markup, confirm: Markup, label: string, more?: ConfirmOptions): void;
 
   route(): Route;
   tabs(): Readonly<PageTabs>;
@@ -86,8 +91,11 @@ export interface RoomHost {
   newProject(kind: ProjectKind, style?: string): Project;
   /** Stores a copy, renders and answers the copy. Fails with a sentence when the store is full. */
   saveProject(project: Project): Project;
-  /** Stores a video and its new project, or neither. */
+  /** Settles when the last save would outlive a crash, or fails with a sentence. Wait for it before confirming a save. */
+  projectsKept(): Promise<void>;
+  /** Stores a video and its new project, or neither. Both outlive a crash when it settles. */
   saveProjectWithVideo(project: Project, video: Blob): Promise<Project>;
+  /** Fails with a sentence and the code "locked" while an editor has the project open. */
   removeProject(id: string): Promise<void>;
   /** The stored video of a project, if it has one. */
   readVideo(projectId: string): Promise<Blob | undefined>;
@@ -110,6 +118,13 @@ export interface NavigateOptions {
 /** How a room asks the editor to open. */
 export interface EditorOpening extends WorkflowEditorOptions, StoredMusicSettings {
   recommendKind?: RecommendKind;
+}
+
+export interface ConfirmOptions {
+  /** What stays and what goes, under the question. */
+  tip?: string | Markup;
+  /** The id of an empty error line (`.form-error`) above the buttons; without it there is none. */
+  errorId?: string;
 }
 
 export interface SheetOptions {

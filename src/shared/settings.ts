@@ -27,6 +27,14 @@ export function writeSetting(key: string, value: unknown): boolean {
   return writeSettingText(key, JSON.stringify(value));
 }
 
+export function removeSetting(key: string): void {
+  try {
+    localStorage.removeItem(key);
+  } catch {
+    // A store that is blocked holds nothing.
+  }
+}
+
 /** The value of a JSON text; nothing for a text that is no JSON. */
 export function parseJson(text: string): unknown {
   try {

@@ -1,3 +1,5 @@
+import { CodedError } from './coded-error';
+
 // Two windows that work on one thing would store over each other's work. A lock ends with its window at the latest.
 
 export interface ClaimOptions {
@@ -7,12 +9,14 @@ export interface ClaimOptions {
   wait?: boolean;
 }
 
+const TAKEN = '다른 창에서 편집하고 있는 작업이에요. 그 창에서 편집을 마친 뒤 열어주세요.';
+
 /** Settles for each name when this window has let its lock go. The browser takes a moment over that, in which it would refuse them. */
 const leaving = new Map<string, Promise<unknown>>();
 
 /**
  * Takes the lock of a name for this window, and answers how to let it go. While somebody else holds it, the claim
- * fails with a sentence for the creator.
+ * fails with a sentence for the creator and the code "locked".
  */
 export async function claim(name: string, { signal, wait = false }: ClaimOptions = {}): Promise<() => void> {
   await leaving.get(name);
@@ -24,7 +28,7 @@ export async function claim(name: string, { signal, wait = false }: ClaimOptions
     let letGo = () => {};
     const hold = (lock: Lock | null) => {
       signal?.throwIfAborted();
-      if (!lock) throw new Error('다른 창에서 편집하고 있는 작업이에요. 그 창에서 편집을 마친 뒤 열어주세요.');
+      if (!lock) throw new CodedError(TAKEN, 'locked');
       resolve(release);
       return new Promise<void>(done => {
         letGo = done;

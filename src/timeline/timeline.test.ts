@@ -10,6 +10,7 @@ import {
   removeQueuedRange,
   restoreQueuedRange,
 } from './range-list';
+import { fitsOneShort } from './times';
 import { recordTrim, redoTrim, trimHistory, undoTrim } from './trim-history';
 import {
   cutOutTrimRange,
@@ -218,4 +219,8 @@ test('a removed range comes back to its place, once', () => {
   expect(() => restoreQueuedRange(list, removed)).toThrow('이미 되살린');
   expect(() => restoreQueuedRange(items, undefined)).toThrow('되살릴 구간이 없어요');
   expect(() => removeQueuedRange(list, 3)).toThrow('먼저 선택');
+});
+
+test('a short may be a hundredth too long, wherever it lies in the source', () => {
+  expect([70.01 - 10, 70.02 - 10].map(fitsOneShort)).toEqual([true, false]);
 });

@@ -38,4 +38,4 @@ export const LONGEST_SECONDS = 60;
 /**
  * Whether a short may be this long. A hundredth over the limit is allowed, for times that were rounded on their way.
  */
-export const fitsOneShort = (seconds: number): boolean => seconds <= LONGEST_SECONDS + 0.01;
+export const fitsOneShort = (seconds: number): boolean => seconds <= LONGEST_SECONDS + 0.01 + HAIR;

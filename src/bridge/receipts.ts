@@ -1,0 +1,94 @@
+import type { ExportMediaRef } from '../model/export-media';
+import { messageOf } from '../shared/text';
+import type { SavedOutput } from './output';
+
+// A finished file is saved to the device once: its request id is stored before the write, its receipt after it.
+
+/** A finished file, with what is known of its save. */
+export interface Receipted {
+  id: string;
+  blob: Blob;
+  name: string;
+  /** Identifies the save: one that is tried again with the same id writes no second file. */
+  exportRequestId?: string;
+  /** The file is on the device. */
+  saved?: boolean;
+  media?: ExportMediaRef;
+  /** What the creator was told about the save. */
+  savedMessage?: string;
+}
+
+export type SaveOutcome<Output> =
+  { output: Output; saved: true } | { output: Output; saved: false; error: unknown; message: string };
+
+export interface SaveSteps<Output> {
+  output: Output;
+  persist(output: Output): Promise<void>;
+  write(file: Blob, name: string, options: { details: true; requestId: string }): Promise<SavedOutput>;
+  /** What the owner still has to record once the receipt is stored. It answers the record as it is then. */
+  finish?(output: Output): Promise<Output>;
+}
+
+export interface ReceiptOptions<Output> {
+  /** The sentence for a file that was written, but whose record could not be stored. */
+  unrecorded: string;
+  /** Nothing is left to do for this output; by default, when it is saved. */
+  isComplete?(output: Output): boolean | undefined;
+}
+
+/** The saves of one kind of output, by the output's id. They live as long as the app, not as a screen. */
+export interface Receipts<Output> {
+  /** Saves an output to the device, and never fails. An output has one save at a time, and its file is written once. */
+  save(steps: SaveSteps<Output>): Promise<SaveOutcome<Output>>;
+  /** Answers the save that is under way. */
+  pending(id: string): Promise<SaveOutcome<Output>> | undefined;
+  /** Tells whether the file is on the device and must not be written again, but its record isn't complete. */
+  needsRecording(id: string): boolean;
+}
+
+export function createReceipts<Output extends Receipted>(options: ReceiptOptions<Output>): Receipts<Output> {
+  const { isComplete = output => output.saved } = options;
+  const pending = new Map<string, Promise<SaveOutcome<Output>>>();
+  const unrecorded = new Map<string, Output>();
+
+  /** Each step is stored before the next one begins, so that a save can go on after a restart. */
+  async function saveDurably({ output, persist, write, finish }: SaveSteps<Output>): Promise<SaveOutcome<Output>> {
+    let record = output;
+    try {
+      if (!record.saved) {
+        const requestId = record.exportRequestId || crypto.randomUUID();
+        record = { ...record, exportRequestId: requestId };
+        // A full device can still give the file away.
+        await persist(record).catch(() => undefined);
+        const { persisted, media, message } = await write(record.blob, record.name, { details: true, requestId });
+        if (!persisted) throw new Error(message);
+        record = { ...record, saved: true, media, savedMessage: message };
+      }
+      unrecorded.set(record.id, record);
+      await persist(record);
+      if (finish) record = await finish(record);
+      unrecorded.delete(record.id);
+      return { output: record, saved: true };
+    } catch (error) {
+      const message = record.saved ? options.unrecorded : messageOf(error, '저장 공간을 확인하고 다시 시도해주세요.');
+      return { output: record, saved: false, error, message };
+    }
+  }
+
+  return {
+    save(steps) {
+      const { output } = steps;
+      const running = pending.get(output.id);
+      if (running) return running;
+      const known = unrecorded.get(output.id);
+      if (!known && isComplete(output)) return Promise.resolve({ output, saved: true });
+      const save = Promise.resolve()
+        .then(() => saveDurably({ ...steps, output: known ?? output }))
+        .finally(() => pending.delete(output.id));
+      pending.set(output.id, save);
+      return save;
+    },
+    pending: id => pending.get(id),
+    needsRecording: id => unrecorded.has(id),
+  };
+}
