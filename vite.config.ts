@@ -33,10 +33,21 @@ const alone = (groupOrder: number) => ({
   sequence: { groupOrder },
 });
 
+/** The font's own style sheet calls it "Pretendard Variable"; the studio knows it as Pretendard. */
+const shortFontName = {
+  postcssPlugin: 'short-font-name',
+  Declaration: {
+    'font-family'(family: { value: string }) {
+      if (family.value === "'Pretendard Variable'") family.value = 'Pretendard';
+    },
+  },
+};
+
 export default defineConfig({
   base: './',
   appType: 'mpa',
   plugins: [offlinePlugin()],
+  css: { postcss: { plugins: [shortFontName] } },
   server: { port: STUDIO_PORT },
   preview: { port: STUDIO_PORT },
   build: { target: 'es2023' },
@@ -78,6 +89,7 @@ export default defineConfig({
         extends: true,
         test: { name: 'app recordings', include: ['tests/**/*.recording.test.ts'], ...studio, ...alone(3) },
       },
+      { extends: true, test: { name: 'app bench', include: ['tests/**/*.bench.ts'], ...studio, ...alone(5) } },
       { extends: true, test: { name: 'bench', include: ['src/**/*.bench.ts'], ...pages(), ...alone(4) } },
     ],
   },

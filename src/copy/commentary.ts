@@ -19,9 +19,9 @@ import {
   isUsable,
   polishCommentarySentence,
   rankCommentaryCandidates,
+  segmentTopics,
   sourceTextOf,
   textOf,
-  topicName,
 } from './sentences';
 import { genericReason, outro } from './vocabulary';
 
@@ -127,7 +127,7 @@ function pointsOf(item: CopyItem): string[] {
 }
 
 const topicOf = ({ headline = '' }: CopyItem, point = '', maxLength: number) =>
-  topicName(point, maxLength) || topicName(headline, maxLength);
+  segmentTopics([point, headline], maxLength)[0] ?? '';
 
 function joinedPoints(a: string, b: string, [first, second, third]: [string, string, string]): string[] {
   const lead = connectFirstClause(a);

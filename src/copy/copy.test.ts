@@ -16,15 +16,14 @@ import {
   makeHeadline,
   openingHeadline,
 } from './headline';
+import { buildMusicRecommendationHeadline, buildMusicRecommendationNote } from './music-phrase';
 import {
-  buildMusicRecommendationHeadline,
-  buildMusicRecommendationNote,
   MUSIC_PHRASE_STORAGE_KEY,
   readStoredMusicPhrase,
   resolveMusicPhraseMeta,
   writeStoredMusicPhrase,
-} from './music-phrase';
-import { connectFirstClause, polishCommentarySentence, topicName } from './sentences';
+} from './music-settings';
+import { connectFirstClause, isUsable, polishCommentarySentence, topicName } from './sentences';
 import { countOf, nonSpeech, productWords } from './vocabulary';
 
 const cue = (text: string, more = {}) => ({ start: 0, end: 1, text, ...more });
@@ -160,6 +159,23 @@ describe('headlines', () => {
       '킬링파트 모음',
     );
   });
+});
+
+test.each([
+  ['먼저 묵은 김치를 볶아야 깊은 맛이 나요', '마지막에 참기름을 조금만 둘러 주세요', '묵은 김치 · 참기름 핵심 포인트'],
+  ['이 가방은 정말 가벼워요', '이 가방은 노트북을 넣어도 돼요', '이 가방 · 노트북 핵심 포인트'],
+  [
+    '새벽 네 시에 일어나서 바로 가게로 나와요',
+    '손님이 없으면 하루가 정말 길게 느껴져요',
+    '새벽 네 시에 일어나서 바로 · 손님이 없으면 하루가 핵심 포인트',
+  ],
+])('a joined headline names both segments, in whole words: %s', (first, second, headline) => {
+  expect(buildCombinedRecommendationHeadline([{ cues: [cue(first)] }, { cues: [cue(second)] }])).toBe(headline);
+});
+
+test('a noun that ends like a linking verb ends a line', () => {
+  const lines = ['자취생 필수 미니 냉장고', '여름에는 역시 망고', '양파를 먼저 볶고'];
+  expect(lines.map(line => isUsable(line, 4))).toEqual([true, true, false]);
 });
 
 describe('songs', () => {

@@ -17,6 +17,7 @@ import {
   isSong,
   isUsable,
   rankCommentaryCandidates,
+  segmentTopics,
   sentencesOf,
   sourceTextOf,
   topicName,
@@ -101,6 +102,8 @@ export function buildRecommendationHeadline(text: string, fallback = '', options
   return chooseFrom(pool, previousHeadline, cycleIndex) || first || clampHeadlineText(fallback);
 }
 
+const COMBINED_LENGTH = 36;
+
 /** One headline for all segments of a short. */
 export function buildCombinedRecommendationHeadline(
   items: CopyItem[],
@@ -126,8 +129,8 @@ export function buildCombinedRecommendationHeadline(
 
   const segments = items.map(topicsOf);
   const pool = poolOf(
-    [...joinedTopics(segments.map(({ topic }) => topic)), ...segments.flatMap(({ lines }) => lines)]
-      .map(headline => clampHeadlineText(headline, 36))
+    [...joinedTopics(segments.map(({ topics }) => topics)), ...segments.flatMap(({ lines }) => lines)]
+      .map(headline => clampHeadlineText(headline, COMBINED_LENGTH))
       .filter(headline => !isTransitionOrDanglingCommentary(headline)),
   );
   return pool.length
@@ -136,25 +139,30 @@ export function buildCombinedRecommendationHeadline(
 }
 
 /** What a segment is about, in at most 15 characters, and headlines of its own. */
-function topicsOf(item: CopyItem): { topic: string; lines: string[] } {
+function topicsOf(item: CopyItem): { topics: string[]; lines: string[] } {
   const { sentences, lines, transcript } = rankCommentaryCandidates(item.cues, sourceTextOf(item));
   const name = item.headline || item.summary || '';
   const best = sentences[0] || name || transcript || lines[0] || '';
   return {
-    topic: topicName(best, 15) || topicName(name, 15),
+    topics: segmentTopics([best, name, ...sentences.slice(1, 3)], 15),
     lines: [clampHeadlineText(best || name, 34), ...sentences.slice(0, 2).map(text => compactTopicSnippet(text, 24))],
   };
 }
 
-function joinedTopics([a = '', b = '', c = '']: string[]): string[] {
-  const [keyA, keyB, keyC] = [a, b, c].map(normCompare);
-  if (!keyA || !keyB || keyA === keyB) return [];
-  const ofThree = keyC && keyC !== keyA && keyC !== keyB ? [`${a} · ${b} · ${c}`, `${a}부터 ${c}까지 핵심 모음`] : [];
-  return [
-    ...ofThree,
+/** Headlines that name the first segments, each by a topic that no other has. None is so long that a topic would be cut. */
+function joinedTopics(segments: string[][]): string[] {
+  const chosen: string[] = [];
+  for (const topics of segments.slice(0, 3)) {
+    chosen.push(topics.find(topic => chosen.every(other => normCompare(other) !== normCompare(topic))) ?? '');
+  }
+  const [a, b, c] = chosen;
+  if (!a || !b) return [];
+  const headlines = [
+    ...(c ? [`${a} · ${b} · ${c}`, `${a}부터 ${c}까지 핵심 모음`] : []),
     `${a} · ${b} 핵심 포인트`,
     `${a}부터 ${b}까지 한눈에`,
     `${a} & ${b} 추천 모음`,
     `놓치면 아쉬운 ${a} · ${b}`,
-  ];
+  ].filter(headline => headline.length <= COMBINED_LENGTH);
+  return headlines.length ? headlines : [`${a} · ${b}`];
 }

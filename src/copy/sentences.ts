@@ -13,6 +13,7 @@ import {
   courtesy,
   danglingStart,
   filler,
+  fragmentEnd,
   insightWords,
   isFinished,
   nonSpeech,
@@ -113,6 +114,33 @@ export function topicName(text: string, maxLength: number): string {
   const words = compactTopicSnippet(text, maxLength);
   const name = words && !sentenceParts.test(words) ? words : subjectOf(text);
   return name.length <= maxLength ? name : '';
+}
+
+/**
+ * What may stand for a segment beside another one, the best first: what its texts name, else what they act on, else how
+ * they begin, in whole words.
+ */
+export function segmentTopics(texts: string[], maxLength: number): string[] {
+  const said = texts.map(text => compactTopicSnippet(text.replace(filler, ''), Number.POSITIVE_INFINITY));
+  return [
+    ...texts.map(text => topicName(text, maxLength)),
+    ...said.map(objectOf).filter(name => name.length <= maxLength),
+    ...said.map(text => firstWords(text, maxLength)),
+  ].filter(topic => letterCount(topic) >= 2);
+}
+
+/** What a sentence acts on: "묵은 김치" in "먼저 묵은 김치를 볶아요". Only a word that describes it goes along. */
+function objectOf(sentence: string): string {
+  const [, before = '', noun = '', particle] = /(?:^|\s)(?:([가-힣]+)\s)??([가-힣]{2,})([을를])\s/.exec(sentence) ?? [];
+  if (!noun || finalOf(noun.slice(-1)) > 0 !== (particle === '을') || noSubject.test(noun)) return '';
+  return /^[이그저제]$|[한운된묵]은?$/.test(before) ? `${before} ${noun}` : noun;
+}
+
+/** The words at the start that fit, without a last one that needs another. */
+function firstWords(text: string, maxLength: number): string {
+  let words = text.length <= maxLength ? text : text.slice(0, Math.max(0, text.lastIndexOf(' ', maxLength)));
+  while (words.includes(' ') && (fragmentEnd.test(words) || /\s\S$/.test(words))) words = words.replace(/\s+\S+$/, '');
+  return words.replace(/[,·]+$/, '');
 }
 
 /**

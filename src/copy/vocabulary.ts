@@ -67,8 +67,9 @@ export const teaser = new RegExp(
   ].join('|'),
 );
 
-/** Matches the end of a clause that goes on; not the nouns 최고 and 광고, which end like one. */
-export const openEnd = /(?:[^최광]고|며|보다)$/;
+/** Matches the end of a clause that goes on. 고 counts only after a common verb stem: 냉장고, 망고 and 최고 are nouns. */
+export const openEnd =
+  /(?:[하되있없같좋많않싶이했었았였겠됐왔갔봤넣먹놓볶굽썰섞닦씻작크쁘볍르리우지나주보쓰들가오다라려]고|며|보다)$/;
 
 /** Matches a line that greets, thanks, or says what will be done next: nothing that a viewer wants to read. */
 export const courtesy = new RegExp(
@@ -76,6 +77,12 @@ export const courtesy = new RegExp(
     `안녕하세요, 안녕하십니까, 안녕하세요 여러분, 반갑습니다, 감사합니다, 고맙습니다, 수고하셨습니다, 부탁드려요, 부탁드립니다, 볼게요, 보겠습니다,
   드릴게요, 드리겠습니다, 뵙겠습니다, 받겠습니다`,
   )}${END}`,
+);
+
+/** Matches a line that ends in a greeting, a farewell or thanks. */
+export const greeting = ending(
+  `안녕하세요, 안녕하십니까, 안녕하세요 여러분, 반갑습니다, 감사합니다, 감사해요, 감사드립니다, 고맙습니다, 고마워요, 수고하셨습니다, 안녕,
+  안녕히 계세요, 안녕히 가세요, 또 만나요, 다음에 만나요, 다음에 봐요, 뵙겠습니다, 뵐게요, thank you, Thank you, for watching`,
 );
 
 /** Matches a word that stands where the subject does, but names no thing. */

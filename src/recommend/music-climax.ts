@@ -1,9 +1,6 @@
 import { cleanSongTitleCore } from '../copy/cue-text';
-import {
-  buildMusicRecommendationHeadline,
-  buildMusicRecommendationNote,
-  resolveMusicPhraseMeta,
-} from '../copy/music-phrase';
+import { buildMusicRecommendationHeadline, buildMusicRecommendationNote } from '../copy/music-phrase';
+import { normalizeMusicClimaxConfig, resolveMusicPhraseMeta } from '../copy/music-settings';
 import type { TimeSpan } from '../model/ranges';
 import type { MusicClimaxConfig, Recommendation, RecommendationSource } from '../model/recommendation';
 import { clamp, overlapSeconds, tenth } from '../timeline/times';
@@ -12,7 +9,7 @@ import { alignMusicClimaxWindow, type MusicWindow, musicWindowBounds, type Song 
 import { type Envelope, envelopeOf, statisticsOf, viewOf } from './rec-pauses';
 import { fallbackWaveformRecommendations } from './rec-waveform';
 import { keepsGap, numberedCards, sourceSeconds } from './rec-windows';
-import { musicSummary, normalizeMusicClimaxConfig, type Speech } from './recommendation-data';
+import { musicSummary, type Speech } from './recommendation-data';
 
 export interface MusicChoices extends Partial<MusicClimaxConfig> {
   /** The title of the source video. */

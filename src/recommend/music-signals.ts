@@ -175,8 +175,7 @@ export function detectMusicSignals({
     [hasMusicTitle, 0.62, '음악·라이브 제목'],
     [hasNotes, 0.56, '음표(♪) 가사 자막'],
     [!hasNotes && directions >= 3 && items <= 60, 0.26, '음악 구간 자막'],
-    // In a long talk a few phrases come back too.
-    [repeated >= Math.max(3, 0.15 * cues.length) && repeatedPairs >= 2 && talk < 0.35, 0.52, '반복 후렴 가사'],
+    [repeated >= 3 && repeatedPairs >= 2 && talk < 0.35, 0.52, '반복 후렴 가사'],
     [hasTalkTitle, -0.55],
     [talk >= 0.45 && !hasMusicTitle && notes < 2, -0.45],
   ];

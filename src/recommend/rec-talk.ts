@@ -5,6 +5,7 @@ import {
   danglingEnd,
   danglingStart,
   fragmentEnd,
+  greeting,
   hookWords,
   nonSpeech,
   outro,
@@ -72,9 +73,10 @@ export function recommendFromTranscript(
   }));
   const talk = { lines, duration: seconds, bounds, sound };
   const found = lines.flatMap((_, first) => windowsFrom(first, talk));
-  // A talk that is short itself has no long ones.
-  const long = found.filter(window => !window.isShort);
-  const windows = (long.length ? long : found).sort((a, b) => b.score - a.score);
+  // Greetings and thanks make a card only where nothing else is said.
+  const onlyGreets = ({ first, last }: TalkWindow) => cues.slice(first, last + 1).every(cue => greeting.test(cue.text));
+  const telling = found.filter(window => !(window.isShort && onlyGreets(window)));
+  const windows = (telling.length ? telling : found).sort((a, b) => b.score - a.score);
 
   const taken: TalkWindow[] = [];
   for (const gap of [bounds.minGap, 0.5]) {

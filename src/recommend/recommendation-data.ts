@@ -1,9 +1,8 @@
-import { type RawMusicPhrase, resolveMusicPhraseMeta } from '../copy/music-phrase';
+import { resolveMusicPhraseMeta } from '../copy/music-settings';
 import type { MusicClimaxConfig, Recommendation, RecommendKind } from '../model/recommendation';
 import type { SubtitleCue, TranscriptSegment } from '../model/transcript';
 import { cutText } from '../shared/text';
 import { subtitleCues } from '../speech/transcript/ai-highlights-data';
-import { clamp, tenth } from '../timeline/times';
 
 /** Segments or cues of the whole source. */
 export type Speech = TranscriptSegment[] | SubtitleCue[];
@@ -14,27 +13,6 @@ export function cuesOfSpeech(speech: Speech = []): SubtitleCue[] {
     ? speech
     : subtitleCues(speech.map(({ start, end, text, words }) => ({ start, end, text, words })));
 }
-
-export interface RawMusicSettings extends RawMusicPhrase {
-  targetDuration?: unknown;
-  preRoll?: unknown;
-  musicTargetDuration?: unknown;
-  musicPreRoll?: unknown;
-}
-
-export function normalizeMusicClimaxConfig(raw: RawMusicSettings): MusicClimaxConfig {
-  const targetDuration = numberFrom(raw.targetDuration ?? raw.musicTargetDuration);
-  const preRoll = numberFrom(raw.preRoll ?? raw.musicPreRoll);
-  const { id, customPhrase } = resolveMusicPhraseMeta(raw);
-  return {
-    targetDuration: targetDuration > 0 ? clamp(tenth(targetDuration), 10, 56) : 26,
-    preRoll: preRoll >= 0 ? clamp(tenth(preRoll), 0, 8) : 3,
-    phraseStyle: id,
-    customPhrase,
-  };
-}
-
-const numberFrom = (value: unknown) => (typeof value === 'number' && Number.isFinite(value) ? value : Number.NaN);
 
 /** The texts of the lines on one row of the card, at most 120 characters. */
 export function cueSummary(cues: SubtitleCue[]): string {

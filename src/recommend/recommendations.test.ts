@@ -1,4 +1,5 @@
 import { describe, expect, test } from 'vitest';
+import { normalizeMusicClimaxConfig } from '../copy/music-settings';
 import type { Project } from '../model/project';
 import type { Recommendation } from '../model/recommendation';
 import type { SubtitleCue } from '../model/transcript';
@@ -13,7 +14,6 @@ import {
   cueSummary,
   detectMusicSignals,
   musicSummary,
-  normalizeMusicClimaxConfig,
   selectRecommendedSegments,
 } from './waveform-recommendations';
 
@@ -58,6 +58,13 @@ describe('talk', () => {
     expect(selectRecommendedSegments({ transcript: [thanks], duration: 120 })).toMatchObject([
       { start: 99.9, end: 101.8 },
     ]);
+  });
+
+  test('a short closing sentence makes a card while cards are missing', () => {
+    const transcript = [...talk(6, ['이 가방은 정말 가벼워요.']), cue(100, 102, '결국 답은 복습이에요.')];
+    expect(selectRecommendedSegments({ transcript, duration: 120 }, { count: 3 })).toContainEqual(
+      expect.objectContaining({ start: 99.9, end: 102.3 }),
+    );
   });
 
   test('nothing ends after the source', () => {
@@ -143,9 +150,9 @@ describe('music', () => {
       '별빛 아래에서',
     ]);
     expect(detectMusicSignals({ transcript: song })).toMatchObject({ confidence: 0.52, reasons: ['반복 후렴 가사'] });
-    // A few phrases come back in every talk.
+    // Two lines that come back are a refrain, however long the verses are.
     const lines = Array.from({ length: 40 }, (_, index) => String.fromCharCode(0xac00 + 200 * (index % 38)).repeat(6));
-    expect(detectMusicSignals({ transcript: talk(40, lines) }).confidence).toBe(0);
+    expect(detectMusicSignals({ transcript: talk(40, lines) }).confidence).toBe(0.52);
   });
 
   test('windows grow with the song and the settings', () => {

@@ -18,14 +18,7 @@ export { recommendMusicClimax } from './music-climax';
 export { detectMusicSignals } from './music-signals';
 export type { Loudness } from './rec-pauses';
 export { type BridgeOptions, bridgeSubtitleCueGaps, recommendFromTranscript } from './rec-talk';
-export {
-  cueSummary,
-  largestCueGap,
-  musicSummary,
-  normalizeMusicClimaxConfig,
-  type Speech,
-  spokenSummary,
-} from './recommendation-data';
+export { cueSummary, largestCueGap, musicSummary, type Speech, spokenSummary } from './recommendation-data';
 
 export interface RecommendationChoices extends MusicChoices {
   /** How many cards are wanted; 3 when absent. */

@@ -40,7 +40,7 @@ function adjustToGuide(project: Partial<Project>, source: SourceMeta): RightsCha
 }
 
 /** Puts a commentary script before the dialogue, in another wording with every call. */
-function addScript(project: Partial<Project>, source: SourceMeta): RightsChange {
+function addScript(project: Partial<Project>, source: SourceMeta): RightsChange & { sentences: number } {
   const { start = 0, end = Number.POSITIVE_INFINITY, subtitleCues = [], _scriptCycle: cycleIndex = 0 } = project;
   const isInClip = (cue: SubtitleCue) => overlapSeconds(cue, { start, end }) > 0;
   const clip = { ...project, subtitleCues: subtitleCues.filter(isInClip) };
@@ -63,6 +63,7 @@ function addScript(project: Partial<Project>, source: SourceMeta): RightsChange 
       hideSubtitles: false,
       _scriptCycle: cycleIndex + 1,
     },
+    sentences: cues.length,
     notice: `해설 대본 ${cues.length}문장을 시간표 자막에 넣었어요! (${script.reinterpretationNote})`,
   };
 }

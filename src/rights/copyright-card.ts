@@ -7,7 +7,7 @@ import './rights.css';
 /** How a grade or a check looks. */
 export type Tone = 'risky' | 'safe' | 'conditional';
 
-const GRADE_TONES: Record<CopyrightReport['grade'], Tone> = {
+export const GRADE_TONES: Record<CopyrightReport['grade'], Tone> = {
   RISKY: 'risky',
   SAFE: 'safe',
   CONDITIONAL: 'conditional',
@@ -44,7 +44,7 @@ export function copyrightReportMarkup(report: CopyrightReport | undefined, optio
   const credits = [...report.handles, ...(report.hasDisclaimer ? ['저작권 면책 문구'] : [])];
   const phrases = prohibitionsFound.map(phrase => `"${phrase}"`).join(', ');
   return html`
-    <section class="rights" aria-label="저작권 안전 진단 결과">
+    <section class="rights is-${GRADE_TONES[grade]}" aria-label="저작권 안전 진단 결과">
       <p class="rights-kicker">영상 재사용 &amp; 저작권 안전 진단${options.sourceLabel && ` · ${options.sourceLabel}`}</p>
       <h3>${title}</h3>
       ${identity && html`<p>${identity}</p>`}

@@ -20,7 +20,11 @@ export const DEFAULT_COPYRIGHT_OPTIONS: Readonly<CopyrightOptions> = Object.free
   hideRiskyInDiscovery: false,
 });
 
+/** The options that a full store has refused. They hold for as long as the app runs. */
+let unstoredOptions: CopyrightOptions | undefined;
+
 export function readCopyrightOptions(): CopyrightOptions {
+  if (unstoredOptions) return unstoredOptions;
   const stored = readSetting(COPYRIGHT_OPTIONS_KEY);
   return isRecord(stored)
     ? optionsOf(stored.enabled === true, stored.hideRiskyInDiscovery === true)
@@ -31,7 +35,7 @@ export function readCopyrightOptions(): CopyrightOptions {
 export function saveCopyrightOptions(patch: Partial<CopyrightOptions>): CopyrightOptions {
   const { enabled, hideRiskyInDiscovery } = { ...readCopyrightOptions(), ...patch };
   const options = optionsOf(enabled, hideRiskyInDiscovery);
-  writeSetting(COPYRIGHT_OPTIONS_KEY, options);
+  unstoredOptions = writeSetting(COPYRIGHT_OPTIONS_KEY, options) ? undefined : options;
   return options;
 }
 

@@ -1,6 +1,6 @@
 import { html, type Markup } from '../shared/html';
 import { clamp } from '../timeline/times';
-import { checkMarkup, type Tone } from './copyright-card';
+import { checkMarkup, GRADE_TONES, type Tone } from './copyright-card';
 import type { CheckStatus } from './copyright-check';
 import type { CreationAssessment, MonetizationCheck } from './creation-check';
 
@@ -32,7 +32,7 @@ const VERDICT_TONES: Record<MonetizationCheck['status'], Tone> = {
   adjust: 'conditional',
 };
 
-/** How a short stands, and the one press that helps most. The checks and the other changes lie in a fold. */
+/** How a short stands, its four checks in a fold, and the changes that would help. */
 export function creationCopyrightPanelMarkup(
   assessment: CreationAssessment | undefined,
   options: RightsPanelOptions = {},
@@ -42,21 +42,25 @@ export function creationCopyrightPanelMarkup(
   const { score, maxScore, status, statusLabel, passed, items } = monetization;
   const { adjustAttr, showAdjustButton = true, compact, title = '저작권 체크 · 수익창출 가이드' } = options;
   return html`
-    <section class="rights" aria-label="${title}">
+    <section class="rights is-${passed ? 'safe' : GRADE_TONES[report.grade]}" aria-label="${title}">
       <p class="rights-kicker">🛡️ 제작 중 자동 저작권 체크</p>
       <h3>${passed ? '🟢 검사 통과 (자체 재해석·가이드 반영)' : report.gradeLabel}</h3>
-      ${showAdjustButton && actionButton('button', adjustAttr, '💰 수익창출 추천 · 가이드 맞춤 조정')}
+      <p><span class="rights-tag" data-tone="${VERDICT_TONES[status]}">${statusLabel} (${score}/${maxScore})</span></p>
+      <p>${report.guide}</p>
       <details ${!compact && 'open'}>
         <summary class="unfold">📋 저작권 · 수익창출 가이드 점검 항목 (${score}/${maxScore} 통과)</summary>
-        <p><span class="rights-tag" data-tone="${VERDICT_TONES[status]}">${statusLabel} (${score}/${maxScore})</span></p>
-        <p>${report.guide}</p>
         <ul class="rights-checks">
           ${items.map(({ label, detail, status }) => checkMarkup(label, detail, status, STATUS_TAGS[status]))}
         </ul>
-        ${appliedMarkup(monetization, options)}
-        ${changesMarkup(monetization, options)}
-        ${scaleMarkup(options)}
       </details>
+      ${actionsMarkup(
+        showAdjustButton ? actionButton('button', adjustAttr, '💰 수익창출 추천 · 가이드 맞춤 조정') : undefined,
+        actionButton('button small', options.scriptAttr, '📝 해설 대본 자동 생성 · 자막에 넣기'),
+        actionButton('button small', options.reinterpAttr, '✨ 자체해석 · 해설 추가 (재추천)'),
+      )}
+      ${appliedMarkup(monetization, options)}
+      ${scaleMarkup(options)}
+      ${soundMarkup(monetization, options)}
       <footer>참고용 자동 점검이며 저작권 허가나 유튜브 수익창출 승인을 보장하지 않습니다.</footer>
     </section>`;
 }
@@ -65,18 +69,18 @@ export function creationCopyrightPanelMarkup(
 const actionButton = (className: string, hook: Markup | undefined, name: string): Markup | undefined =>
   hook && html`<button type="button" class="${className}" ${hook}>${name}</button>`;
 
-function changesMarkup(
+const actionsMarkup = (...buttons: (Markup | undefined)[]): Markup | undefined =>
+  buttons.some(Boolean) ? html`<div class="rights-actions">${buttons}</div>` : undefined;
+
+function soundMarkup(
   { bgmReplaced }: MonetizationCheck,
-  { scriptAttr, reinterpAttr, bgmAttr, dubbingAttr }: RightsPanelOptions,
-): Markup {
+  { bgmAttr, dubbingAttr }: RightsPanelOptions,
+): Markup | undefined {
   const musicName = bgmReplaced ? '✓ 무료 BGM 교체됨 (원본 음소거)' : '🎵 원본 음소거 + 무료 BGM 교체';
-  return html`
-    <div class="rights-actions">
-      ${actionButton('button small', scriptAttr, '📝 해설 대본 자동 생성 · 자막에 넣기')}
-      ${actionButton('button small', reinterpAttr, '✨ 자체해석 · 해설 추가 (재추천)')}
-      ${actionButton('button small', bgmAttr, musicName)}
-      ${actionButton('button small', dubbingAttr, '🎙️ 자체 더빙·해설 추가')}
-    </div>`;
+  return actionsMarkup(
+    actionButton('button small', bgmAttr, musicName),
+    actionButton('button small', dubbingAttr, '🎙️ 자체 더빙·해설 추가'),
+  );
 }
 
 function appliedMarkup(

@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest';
 import type { Project } from '../model/project';
 import { html, setMarkup } from '../shared/html';
+import { patchMarkup } from '../shared/patch';
 import { rightsCheck } from './apply-rights';
 import { assessCreationCopyrightAndMonetization as assess } from './creation-check';
 import { buildMonetizationGuideAdjustment } from './creation-guide';
@@ -137,4 +138,18 @@ test('the panel has a button for each hook that it gets, and marks the scale', (
   expect(buttons.map(({ dataset }) => dataset.edit ?? dataset.scale)).toEqual(['adjust', '1', '1.08', '1.15', '1.25']);
   expect(document.querySelector('[aria-pressed="true"]')?.textContent).toBe('108%');
   expect(document.querySelector('details')?.open).toBe(false);
+});
+
+test('the panel takes the tone of its verdict, and the pressed button keeps the focus when that changes', () => {
+  const place = document.body.appendChild(document.createElement('div'));
+  const toneOf = (project: Partial<Project>, title: string) => {
+    patchMarkup(place, rightsCheck.panel(project, { title }, { adjustAttr: html`data-edit="adjust"` }));
+    return place.querySelector('section')?.className;
+  };
+  expect(toneOf({}, '바다')).toBe('rights is-conditional');
+  const button = place.querySelector('button');
+  button?.focus();
+  expect(toneOf(finished, '바다')).toBe('rights is-safe');
+  expect(toneOf(finished, '무단전재 금지')).toBe('rights is-risky');
+  expect(document.activeElement).toBe(button);
 });

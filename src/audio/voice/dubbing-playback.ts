@@ -1,4 +1,5 @@
 import type { DubbingAsset } from '../../model/sound';
+import { resumeSound } from '../../render/recording/recording-mix';
 import type { DubbingAudio } from '../../render/recording/recording-sound';
 import { isAtMost } from './dubbing-data';
 
@@ -12,10 +13,11 @@ export async function createDubbingAudio({ blob, duration }: DubbingAsset): Prom
       throw new Error('번역 음성 파일 길이가 올바르지 않아요.');
     }
     const destination = graph.createMediaStreamDestination();
-    await graph.resume();
+    await resumeSound(graph);
     return dubbingAudio(sound, destination, graph);
   } catch (error) {
-    await graph.close();
+    // A graph that never started may never answer this either.
+    graph.close().catch(() => undefined);
     throw error;
   }
 }

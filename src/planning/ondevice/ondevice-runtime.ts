@@ -104,7 +104,14 @@ async function cancellable<Result>(
 }
 
 /** No reply to a prompt passed its check. The message says what was wrong with the last one. */
-export class UnusableReply extends Error {}
+export class UnusableReply extends Error {
+  /** What the check said, in whatever language it speaks to the model; nothing for a reply that couldn't be read. */
+  readonly finding: string | undefined;
+  constructor(message: string, finding?: string) {
+    super(message);
+    this.finding = finding;
+  }
+}
 
 export interface Prompt extends Pick<DeviceTaskOptions<GenerationProgress>, 'signal' | 'onProgress'> {
   /** The id of the request; each attempt adds "a" and its number. */
@@ -155,7 +162,7 @@ export async function askModel<Result>(
       correction = (error instanceof Error && !(error instanceof SyntaxError) && error.message) || wanted;
     }
   }
-  throw new UnusableReply(messageOf(new Error(correction), failure));
+  throw new UnusableReply(messageOf(new Error(correction), failure), correction === wanted ? undefined : correction);
 }
 
 /** The record in a reply; an empty one when it holds something else. */

@@ -4,6 +4,7 @@ import { type Markup, setMarkup } from '../../shared/html';
 
 let phone: Phone = installPhone();
 const { openOnDeviceModelSheet } = await import('./ondevice-sheet');
+const { ensureOnDeviceModel } = await import('./model-download');
 
 const toast = vi.fn();
 let sheet: HTMLElement;
@@ -53,6 +54,19 @@ test('the model is downloaded, stopped, resumed and deleted', async () => {
   await until(() => toast.mock.lastCall?.[0] === '폰 AI 모델 다운로드가 완료됐어요!');
   await press('delete');
   await shows('모델 파일을 삭제해 저장 공간을 비웠어요.');
+});
+
+test('a download that goes on shows its stop button, whoever resumed it', async () => {
+  openOnDeviceModelSheet({ showSheet, toast });
+  await press('download');
+  await until(() => (sheet.querySelector('progress')?.value ?? 0) > 20);
+  await press('cancel');
+  await shows('모델 다운로드를 중지했어요.');
+  const resuming = ensureOnDeviceModel();
+  await until(() => sheet.querySelector('[data-model-action="cancel"]'));
+  expect(sheet.textContent).not.toContain('다운로드가 중단됐어요');
+  await shows('준비 완료');
+  await resuming;
 });
 
 test('a sheet that is closed as soon as it opens leaves no listener', async () => {

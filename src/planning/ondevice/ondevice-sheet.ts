@@ -44,20 +44,24 @@ export function openOnDeviceModelSheet({ showSheet, toast, bridge: given }: Mode
       if (signal.aborted) return;
       await bridge.modelInfo().then(info => show(stateMarkup(info, message)), showFailure);
     };
+    // Who began a download hears of its end, and this sheet would not.
+    const drawUntilEnd = async () => {
+      const end = endOfDownload(bridge);
+      await draw();
+      if (end) await end.then(() => draw());
+    };
     const listener = await bridge.addListener('downloadProgress', ({ downloadedBytes, totalBytes }) => {
       if (signal.aborted) return;
       const bar = state?.querySelector('progress');
-      if (bar) showProgress(bar, downloadedBytes, totalBytes);
-      else draw();
+      // The bar of a download that was broken off stands there too, until the phone says that it goes on.
+      if (bar && state?.querySelector('[data-model-action="cancel"]')) showProgress(bar, downloadedBytes, totalBytes);
+      else void drawUntilEnd();
     });
     const removeListener = () => void listener.remove().catch(() => undefined);
     if (signal.aborted) return removeListener();
     signal.addEventListener('abort', removeListener, { once: true });
     sheet.addEventListener('click', event => act(event, bridge, draw, toast), { signal });
-    // Who began it hears of its end, and this sheet would not.
-    const begunElsewhere = endOfDownload(bridge);
-    await draw();
-    if (begunElsewhere) await begunElsewhere.then(() => draw());
+    await drawUntilEnd();
   }
   run().catch(showFailure);
   return sheet;

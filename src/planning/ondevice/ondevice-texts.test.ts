@@ -58,6 +58,19 @@ test('a translation that loses a prohibition is corrected once, then refused wit
   await expect(translateWithOnDevice([cue('touch')])).rejects.toThrow(/^1번 문구 번역 실패: 번역 JSON 형식을/);
 });
 
+test.each([
+  ['절대 만지지 마', 'en', 'Be sure to touch it', 'Preserve the negative', "Don't ever touch it"],
+  ['넘치지 않도록 저어요', 'en', 'Stir so it overflows', 'Preserve the negative', "Stir so it won't overflow"],
+  ['触らないで', 'ko', '만져 보세요', '원문의 금지', '만지지 마'],
+  ['끝까지 마라톤', 'en', '끝까지 Marathon', 'Translate using natural English', 'Marathon to the end'],
+  ['少ないです', 'ko', '少ない', '한자·일본어 가나', '적어요'],
+] as const)('%j in %s is not %j, and the failure says why', async (source, target, wrong, reason, right) => {
+  dictate({ text: wrong });
+  await expect(translateWithOnDevice([cue(source)], { target })).rejects.toThrow(`1번 문구 번역 실패: ${reason}`);
+  dictate({ text: right });
+  expect(await translateWithOnDevice([cue(source)], { target })).toEqual([right]);
+});
+
 test.each([{ en: 'summer' }, ['summer'], 7, null])('a reply with %j for a text holds none', async value => {
   dictate({ text: value, headline: value, commentary: value, scenes: [{ rank: 1, title: value, description: value }] });
   await expect(translateTopicWithOnDevice('여름 캠핑', 'en')).rejects.toThrow('주제 번역 결과를 확인하지 못했어요.');
@@ -158,6 +171,6 @@ test.each(['in prose', 'cut off', 'twice', 'wrong language', 'too long'] as cons
     });
     const outcome = await translateWithOnDevice([cue('여름 이야기')], { target: 'en' }).catch(String);
     if (fault === 'in prose') expect(outcome).toEqual([expect.stringMatching(/^[a-z ]+$/)]);
-    else expect(outcome).toMatch(/^Error: 1번 문구 번역 실패: .*[가-힣]/);
+    else expect(outcome).toMatch(/^Error: 1번 문구 번역 실패: (?:.*[가-힣]|Translate using natural English)/);
   },
 );

@@ -7,7 +7,7 @@ import {
   validateTranslations,
 } from '../../language/subtitle-translation-data';
 import { topicTranslationResult, validateTopicTranslationInput } from '../../language/topic-translation';
-import { keepsProhibition } from '../../language/translation-meaning';
+import { keepsProhibition, keepsWarning } from '../../language/translation-meaning';
 import { translationTermHints } from '../../language/translation-terms';
 import type { ModelDownloadProgress } from '../../model/planning';
 import type { TimedText, TopicTranslation, TranslateOptions, TranslationTarget } from '../../model/translation';
@@ -133,7 +133,7 @@ export async function translateSingleCueOnDevice(
     return await askModel(bridge, prompt, reply => translationIn(reply, cue, target));
   } catch (error) {
     if (!(error instanceof UnusableReply)) throw error;
-    throw new Error(`${index + 1}번 문구 번역 실패: ${error.message}`, { cause: error });
+    throw new Error(`${index + 1}번 문구 번역 실패: ${error.finding ?? error.message}`, { cause: error });
   }
 }
 
@@ -159,7 +159,7 @@ function translationIn(reply: string, cue: TranslationCue, target: TranslationTa
   const text = target === 'ko' ? withoutLatinDoubles(written) : written.trim();
   const { isForeign, foreign, prohibition } = rules[target];
   if (isForeign(text)) throw new Error(foreign);
-  if (!keepsProhibition(cue.text, text, target)) throw new Error(prohibition);
+  if (!keepsProhibition(cue.text, text, target) || !keepsWarning(cue.text, text, target)) throw new Error(prohibition);
   return checkedTranslation(text, cue, target);
 }
 

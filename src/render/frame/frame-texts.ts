@@ -197,7 +197,7 @@ function drawCommentCard(scene: Scene, channel: string): number {
 }
 
 /** The name over a comment; that of a sample comment says that it is one. */
-export function commentAuthor(view: FrameView): string {
+function commentAuthor(view: FrameView): string {
   const { aiSampleComment: sample } = view;
   const badge = sample?.enabled && (sample.authorLabel || sample.badge || AI_SAMPLE_COMMENT_BADGE).trim();
   return [badge, channelText(view, true)].filter(Boolean).join(' · ');

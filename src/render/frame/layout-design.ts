@@ -1,10 +1,4 @@
 import type { CaptionPreset, LayoutDesign, TemplateDesign } from '../../model/look';
-import { html, type Markup } from '../../shared/html';
-import { fittedTextBoxes } from '../text/text-boxes';
-import { textFont } from '../text/text-settings';
-import { graphicCardVariables } from './graphic-layout';
-
-type StyleVariables = Record<`--${string}`, string>;
 
 /** Height of a 16:9 video box that is as wide as a 9:16 frame, in fractions of the frame's height. */
 const VIDEO_HEIGHT = 81 / 256;
@@ -102,59 +96,16 @@ export function layoutVideoBox(
   return { x: width * inset, y: height * videoTop, w, h: (w * 9) / 16, r: width * radius };
 }
 
-/** Style variables that place a preview's parts where the frame has them. */
-export function layoutVariables(template: CaptionPreset): StyleVariables {
-  const { layout } = template;
-  const design = layoutDesign(template);
-  const videoWidth = 1 - 2 * design.inset;
-  const isLeft = design.captionAlign === 'left';
+/** Style variables that lay a player where the frame has its video. */
+export function layoutVariables(template: CaptionPreset): Record<`--${string}`, string> {
+  const { inset, videoTop } = layoutDesign(template);
+  const videoWidth = 1 - 2 * inset;
   return {
-    '--layout-bg': layout?.background ?? '#111',
-    '--layout-fg': layout?.foreground ?? '#fff',
-    '--layout-accent': layout?.accent ?? '#b8f17f',
-    '--layout-video-left': percent(design.inset),
-    '--layout-video-top': percent(design.videoTop),
+    '--layout-video-left': percent(inset),
+    '--layout-video-top': percent(videoTop),
     '--layout-video-width': percent(videoWidth),
     '--layout-video-height': percent(videoWidth * VIDEO_HEIGHT),
-    '--layout-video-radius': ofWidth(design.radius),
-    '--layout-video-border': design.videoBorder,
-    '--layout-heading-top': percent((design.headlineY ?? 7) / 100),
-    '--layout-heading-font': textFont(layout?.typography?.headlineFont),
-    '--layout-heading-weight': String(design.headlineWeight ?? 800),
-    '--layout-heading-size': ofWidth(design.headingSize),
-    '--layout-heading-align': design.headingAlign,
-    '--layout-caption-top': percent(design.captionY),
-    '--layout-caption-font': textFont(layout?.typography?.captionFont),
-    '--layout-caption-weight': String(design.captionWeight ?? 750),
-    '--layout-caption-size': ofWidth(design.captionSize),
-    '--layout-caption-align': design.captionAlign,
-    '--layout-channel-top': percent(design.channelY),
-    '--layout-channel-left': isLeft ? '7.5%' : '5%',
-    '--layout-channel-width': isLeft ? '85%' : '90%',
-    ...(layout?.kind === 'graphic' && graphicCardVariables(template)),
-    ...(layout?.textBoxes && boxVariables(design)),
   };
 }
 
-/** The style variables of a design's text boxes: `--box-headline-x` and the like. */
-function boxVariables(design: LayoutDesign): StyleVariables {
-  const boxes = Object.entries(fittedTextBoxes(undefined, design));
-  return Object.fromEntries(
-    boxes.map(([field, value]) => [
-      `--box-${field.replace(/[A-Z]/, letter => `-${letter}`).toLowerCase()}`,
-      typeof value === 'number' ? percent(value / 100) : value,
-    ]),
-  );
-}
-
 const percent = (fraction: number) => `${Number((fraction * 100).toFixed(6))}%`;
-
-/** A fraction of the preview's width. */
-const ofWidth = (fraction: number) => `${Number((fraction * 100).toFixed(6))}cqw`;
-
-/** The ornaments of a preview, drawn by its style sheet. */
-export function layoutDecorationMarkup(template: CaptionPreset): Markup {
-  const { variant, tag } = layoutDesign(template);
-  if (variant === 'legacy') return html``;
-  return html`<i class="layout-signature"></i>${tag && html`<span class="layout-variant-tag">${tag}</span>`}`;
-}

@@ -9,7 +9,7 @@ let frozen: StillPicture | undefined;
  * A picture that can be drawn again for its blur boxes: a player is dear to read, and may have gone on to its next frame
  * by then.
  */
-function frozenFrame(picture: Picture): Picture {
+export function frozenFrame(picture: Picture): Picture {
   if (!(picture instanceof HTMLVideoElement)) return picture;
   frozen = stillOf(picture, frozen);
   return frozen;

@@ -136,7 +136,7 @@ export function openTemplateDemo(opened: CaptionPreset, options: TemplateDemoOpt
     frame.ariaLabel = `${shown.name} 샘플 영상`;
     draw();
     try {
-      await ensureTextFonts({ style: shown.id });
+      await ensureTextFonts(sampleView(shown, 0), PHRASES);
       if (template === shown) draw();
     } catch (error) {
       if (template === shown) tell(messageOf(error, '글꼴을 불러오지 못했어요.'));

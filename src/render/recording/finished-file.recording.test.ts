@@ -5,7 +5,7 @@ import { abortError, pause } from '../../shared/abort';
 import { finishFile } from './finished-file';
 import { captureSurface, createFileRecorder } from './recording-recipe';
 import { createRecordingWriter } from './recording-writer';
-import { openSource, seekPlayer } from './source-player';
+import { addHiddenPlayer, removePlayer, seekPlayer } from './source-player';
 
 afterEach(() => vi.restoreAllMocks());
 
@@ -63,10 +63,13 @@ async function packetsOf(file: Blob) {
   return tracks;
 }
 
-function open(file: Blob): Promise<HTMLVideoElement> {
-  const controller = new AbortController();
-  onTestFinished(() => controller.abort());
-  return openSource(file, controller);
+/** A player that knows of the file's length only what the file states. */
+async function open(file: Blob): Promise<HTMLVideoElement> {
+  const player = addHiddenPlayer();
+  onTestFinished(() => removePlayer(player));
+  player.src = URL.createObjectURL(file);
+  await new Promise(resolve => player.addEventListener('loadeddata', resolve));
+  return player;
 }
 
 async function colourAt(player: HTMLVideoElement, time: number): Promise<string> {

@@ -52,6 +52,21 @@ export function createTemporaryMixer(player: HTMLVideoElement, signal: AbortSign
   return mixer;
 }
 
+/** Milliseconds that a device has to start its sound. */
+const RESUME_TIMEOUT = 8000;
+const NO_SOUND_OUTPUT = '기기의 소리 출력을 시작하지 못했어요. 스피커나 이어폰 연결을 확인하고 다시 시도해주세요.';
+
+/** Starts an audio graph, or fails with a sentence: on a device without a sound output, `resume` never answers. */
+export function resumeSound(ctx: AudioContext): Promise<void> {
+  return new Promise((resolve, reject) => {
+    const timer = setTimeout(() => reject(new Error(NO_SOUND_OUTPUT)), RESUME_TIMEOUT);
+    ctx
+      .resume()
+      .then(resolve, reject)
+      .finally(() => clearTimeout(timer));
+  });
+}
+
 const silence: RecordingMix = { tracks: [], startMusic() {}, stopMusic() {}, balance() {} };
 
 /** Mixes the sound of the source with voice and music, and lets everything go when the signal aborts. */
@@ -73,7 +88,7 @@ export async function createRecordingMix(
   const { ctx, origGain, mixBus, destination } = mixer;
   const music = await sound.createBgmController(ctx, project.bgm, { captureDest: mixBus, record: true });
   onAbort(signal, () => music?.dispose());
-  await ctx.resume();
+  await resumeSound(ctx);
   // Another recording may be using the mixer by now.
   if (signal.aborted) throw signal.reason;
 

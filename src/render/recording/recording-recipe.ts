@@ -23,12 +23,15 @@ export function canRecord(): boolean {
 export function captureSurface(surface: HTMLCanvasElement): { stream: MediaStream; requestFrame(): void } {
   const stream = surface.captureStream(0);
   const [track] = stream.getVideoTracks();
-  if (track && 'requestFrame' in track) {
-    return { stream, requestFrame: () => (track as CanvasCaptureMediaStreamTrack).requestFrame() };
-  }
+  // Firefox has it on the stream, the others on the track.
+  const requester = [track, stream].find(isFrameRequester);
+  if (requester) return { stream, requestFrame: () => requester.requestFrame() };
   track?.stop();
   return { stream: surface.captureStream(30), requestFrame: () => undefined };
 }
+
+export const isFrameRequester = <Part extends object>(part?: Part): part is Part & { requestFrame(): void } =>
+  part !== undefined && 'requestFrame' in part;
 
 /** Media types to record in, best first: MP4 with H.264 plays everywhere. */
 const TYPES = [

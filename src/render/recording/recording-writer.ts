@@ -1,7 +1,7 @@
 import { followAbort, raceAbort } from '../../shared/abort';
 import { finishFile } from './finished-file';
 import type { RecordingMix } from './recording-mix';
-import type { FileRecorder } from './recording-recipe';
+import { type FileRecorder, isFrameRequester } from './recording-recipe';
 
 /**
  * Writes the file of a recording. It records only while the player moves: neither a seek to the next cut nor a slow source
@@ -62,7 +62,9 @@ export function createRecordingWriter(
     player.pause();
     // A source that never moved has started nothing.
     if (recorder.state === 'inactive') return;
-    await drainEncoder(file, signal);
+    // Firefox repeats the last picture for as long as its track lives, and encodes all that it has before it stops.
+    if (isFrameRequester(recorder.stream)) for (const track of recorder.stream.getTracks()) track.stop();
+    else await drainEncoder(file, signal);
     recorder.stop();
     await raceAbort(signal, stopped);
   };

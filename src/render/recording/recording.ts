@@ -6,6 +6,7 @@ import { totalSeconds } from '../../timeline/kept-time';
 import { clamp } from '../../timeline/times';
 import { drawBetweenClock, resolveClockMode } from '../frame/clocks';
 import { composeFrame } from '../frame/layout-renderer';
+import { createFramePacer, surplusSeconds, TOLERANCE } from './pacing';
 import type { RecordingMix } from './recording-mix';
 import { captureSurface, createEndHold, createFileRecorder, recordingSize, recordingType } from './recording-recipe';
 import { createRecordingWriter, type RecordingWriter } from './recording-writer';
@@ -99,13 +100,14 @@ export async function recordTake(
     reported = position();
     options.onProgress(Math.min(1, reported / total));
   };
+  let hasEnded = false;
   try {
-    await playCuts(take, painter, writer, playing, options.seekTimeout, onFrame);
+    hasEnded = await playCuts(take, painter, writer, playing, options.seekTimeout, onFrame);
   } catch (error) {
     if (controller.signal.aborted || !playing.aborted) throw error;
   }
   // A source that breaks off counts as played to its end: only the writer knows how much there was.
-  const isCutShort = (playing.aborted || player.ended) && writer.seconds() < total - TOLERANCE;
+  const isCutShort = (playing.aborted || hasEnded) && writer.seconds() < total - TOLERANCE;
   const seconds = isCutShort ? writer.seconds() : total;
   await writer.stop();
   // The recording can't stall any more, however long a slow device takes to finish the file.
@@ -118,9 +120,6 @@ export async function recordTake(
 
 /** Seconds between two reports of progress. */
 const PROGRESS_INTERVAL = 0.1;
-
-/** Seconds by which a source may end before its stated length, and a busy device begin late. */
-const TOLERANCE = 0.5;
 
 /** Paints the frames of a take on a canvas whose stream is recorded. */
 interface FramePainter {
@@ -163,6 +162,7 @@ function createFramePainter(take: Take, signal: AbortSignal): FramePainter {
   return painter;
 }
 
+/** Plays one cut after another, and answers whether the source came to its end in one of them. */
 async function playCuts(
   take: Take,
   painter: FramePainter,
@@ -170,8 +170,9 @@ async function playCuts(
   playing: AbortSignal,
   seekTimeout: Timeout | undefined,
   onFrame: () => void,
-): Promise<void> {
+): Promise<boolean> {
   const { player, cuts } = take;
+  let hasEnded = false;
   for (const cut of cuts) {
     if (cut !== take.cut) {
       writer.pause();
@@ -180,17 +181,16 @@ async function playCuts(
       await showBetweenClock(take, painter, writer, playing);
       await seekPlayer(player, cut.start, playing, seekTimeout);
     }
-    // Every stop comes a moment late. The next cut makes up for it, so that many cuts don't lengthen the file.
-    const surplus = clamp(writer.seconds() - secondsBefore(take), 0, 0.1);
-    await raceAbort(playing, player.play());
+    const surplus = surplusSeconds(writer.seconds(), secondsBefore(take));
+    // A cut beyond the source's end has nothing to play: the player would begin again at 0.
+    if (!player.ended) await raceAbort(playing, player.play());
     await playUntil(cut.end - surplus, player, writer, playing, onFrame);
-    if (player.ended) return;
+    hasEnded ||= player.ended;
   }
+  return hasEnded;
 }
 
-const FRAMES_PER_SECOND = 30;
-
-/** Calls `onFrame` once for every frame of the file, however often the screen shows one. */
+/** Calls `onFrame` once for every frame of the file. */
 async function playUntil(
   end: number,
   player: HTMLVideoElement,
@@ -198,14 +198,12 @@ async function playUntil(
   playing: AbortSignal,
   onFrame: () => void,
 ): Promise<void> {
-  let drawn = -1;
+  const pacer = createFramePacer(playing);
   while (player.currentTime < end && !player.ended) {
-    const frame = Math.floor(player.currentTime * FRAMES_PER_SECOND);
     // The platform can pause a player, as a headset does.
     if (player.paused) writer.pause();
-    else if (frame !== drawn) onFrame();
-    drawn = frame;
-    await raceAbort(playing, new Promise(requestAnimationFrame));
+    else if (pacer.isNewFrame) onFrame();
+    await pacer.nextPaint();
   }
 }
 

@@ -1,5 +1,6 @@
 import { releaseVideoDecoders } from '../../bridge/video-decoders';
 import { followAbort, onAbort, pause, raceAbort } from '../../shared/abort';
+import { checkSource, hasUnreadableSound } from './source-check';
 
 /** A muted player that takes no room. It stands on the page all the same: off it, phones stop decoding its frames. */
 export function addHiddenPlayer(parent: Element = document.body): HTMLVideoElement {
@@ -26,18 +27,54 @@ export interface Timeout {
 export const UNREADABLE = '원본 영상을 읽지 못했어요.';
 const DEFAULT_TIMEOUT: Timeout = { seconds: 15, sentence: UNREADABLE };
 
-/** A hidden player with a source that can be drawn. A source that breaks, now or later, aborts the controller. */
+/**
+ * A hidden player with a source that has passed `checkSource`, so that its `duration` is the source's length. A source that
+ * breaks, now or later, aborts the controller.
+ */
 export async function openSource(source: Blob | string, controller: AbortController): Promise<HTMLVideoElement> {
   const player = addHiddenPlayer();
   onAbort(controller.signal, () => removePlayer(player));
   player.addEventListener('error', () => controller.abort(new Error(UNREADABLE)), { signal: controller.signal });
   const address = typeof source === 'string' ? source : URL.createObjectURL(source);
   if (address !== source) onAbort(controller.signal, () => URL.revokeObjectURL(address));
-  await waitForEvent(player, 'loadeddata', controller.signal, DEFAULT_TIMEOUT, () => {
+  await loadPlayer(player, address, controller.signal);
+  await raceAbort(controller.signal, checkSource(player));
+  return player;
+}
+
+export interface SourceFacts {
+  /** Seconds that the source lasts. */
+  duration: number;
+  width: number;
+  height: number;
+  /** The source has sound that this device can't decode: what is made from it comes without. */
+  soundUnreadable: boolean;
+}
+
+/** Checks a source in a player of its own. Fails with a sentence when no short can be made from it. */
+export async function inspectSource(source: Blob | string, signal?: AbortSignal): Promise<SourceFacts> {
+  const controller = signal ? followAbort(signal) : new AbortController();
+  try {
+    const player = await openSource(source, controller);
+    const { duration, videoWidth: width, videoHeight: height } = player;
+    const soundUnreadable = await raceAbort(controller.signal, hasUnreadableSound(player, source));
+    return { duration, width, height, soundUnreadable };
+  } finally {
+    controller.abort();
+  }
+}
+
+/** Settles when the player has the first frame of this address, whatever it held before. */
+export function loadPlayer(
+  player: HTMLVideoElement,
+  address: string,
+  signal: AbortSignal,
+  timeout = DEFAULT_TIMEOUT,
+): Promise<void> {
+  return waitForEvent(player, 'loadeddata', signal, timeout, () => {
     player.src = address;
     player.load();
   });
-  return player;
 }
 
 /** Settles when the player shows the frame at `time`, in seconds. */

@@ -159,3 +159,13 @@ test.each([
   await expect(renderVideo(source, project, { sound })).rejects.toThrow(message);
   expect(document.querySelector('video')).toBeNull();
 });
+
+test('a cut that ends with the source is followed by the next one', RETRY, async () => {
+  const source = new URL('./test-sources/no-sound.mp4', import.meta.url).href;
+  const cuts = [
+    { start: 1.4, end: 2 },
+    { start: 0, end: 1 },
+  ];
+  const { duration } = await renderVideo(source, short({ start: 0, end: 2, cuts }), { sound });
+  expect(duration).toBeCloseTo(1.6);
+});

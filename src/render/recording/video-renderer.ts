@@ -9,6 +9,7 @@ import { recordTake, type Take, takePosition } from './recording';
 import { createRecordingMix, createTemporaryMixer } from './recording-mix';
 import { canRecord, recordingPoster } from './recording-recipe';
 import type { RecordingSound } from './recording-sound';
+import { hasUnreadableSound } from './source-check';
 import { openSource, seekPlayer, UNREADABLE } from './source-player';
 
 export interface RenderResult {
@@ -17,6 +18,8 @@ export interface RenderResult {
   poster: string;
   /** Seconds that the video lasts. */
   duration: number;
+  /** The source has sound that could not be decoded, and the video lacks it. */
+  soundUnreadable: boolean;
 }
 
 export interface RenderOptions {
@@ -50,6 +53,8 @@ export async function renderVideo(
     const mixSource = { player, sound, voice, project, position: () => takePosition(take) };
     const mixer = createTemporaryMixer(player, controller.signal);
     const mix = await raceAbort(controller.signal, createRecordingMix(mixSource, mixer, controller.signal));
+    // A player that the mix has muted is meant to be silent.
+    const soundUnreadable = !player.muted && (await raceAbort(controller.signal, hasUnreadableSound(player, source)));
     const { file, seconds, isCutShort, canvas } = await recordTake(take, mix, controller, {
       sentences: SENTENCES,
       spareTime: 20,
@@ -57,7 +62,7 @@ export async function renderVideo(
       onProgress,
     });
     if (isCutShort) throw new Error(UNREADABLE);
-    return { blob: file, poster: recordingPoster(canvas), duration: seconds };
+    return { blob: file, poster: recordingPoster(canvas), duration: seconds, soundUnreadable };
   } finally {
     controller.abort();
   }

@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest';
 import { captionPreset } from '../../model/caption-presets';
+import { AI_SAMPLE_COMMENT_BADGE } from '../../model/planning';
 import type { Project } from '../../model/project';
 import { setMarkup } from '../../shared/html';
 import { layoutDesign } from '../frame/layout-design';
@@ -94,6 +95,14 @@ test('the fonts of the picture are there, one file for every weight', async () =
   await ensureTextFonts({ textStyle: { headlineFont: 'serif', captionFont: 'hand' } });
   expect(document.fonts.check('800 24px TrevaskSerif', '한글 제목 자막')).toBe(true);
   expect(document.fonts.check('700 24px TrevaskHand', '한글 제목 자막')).toBe(true);
+});
+
+test('the pieces of the app’s font that a project needs are there, and no others', async () => {
+  const project = { style: 'layout-dark', subtitleCues: [{ start: 0, end: 1, text: '똠얌꿍 뷁' }] };
+  expect(document.fonts.check('700 24px Pretendard', '똠뷁')).toBe(false);
+  await ensureTextFonts(project);
+  expect(document.fonts.check('700 24px Pretendard', `똠뷁 ${AI_SAMPLE_COMMENT_BADGE}`)).toBe(true);
+  expect(document.fonts.check('700 24px Pretendard', '쀍')).toBe(false);
 });
 
 test('controls show what is chosen and carry it to the editor', () => {

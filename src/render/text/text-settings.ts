@@ -126,17 +126,29 @@ export function projectTextSettings(project: StyledText, design: Design = {}): T
   return textSettings(project.textStyle, (design.captionY ?? 0.65) * 100, defaults);
 }
 
-/** Settles when the project's fonts can be drawn; fails with a sentence when one is missing. */
-export async function ensureTextFonts(project: StyledText): Promise<void> {
+/** The words that the painters add by themselves. */
+const OWN_WORDS = '핵심 장면을 한눈에 · 내 채널 추천템 아이템 단계 레벨 AI 예시 댓글 실제 시청자 아님 …';
+
+// Rows that were fitted with a fallback face are too wide or too narrow for the real one.
+document.fonts.addEventListener('loadingdone', clearHeadingCache);
+
+/**
+ * Settles when the project can be drawn in its fonts; fails with a sentence when one is missing. The app's font comes
+ * in pieces, so every text of the project and of its template counts, and whatever `more` holds.
+ */
+export async function ensureTextFonts(project: StyledText, more?: unknown): Promise<void> {
   const { headlineFont, captionFont } = projectTextSettings(project);
-  await Promise.all([loadFont(800, headlineFont), loadFont(700, captionFont)]);
+  const letters = [...new Set(JSON.stringify([OWN_WORDS, captionPreset(project.style), project, more]))].join('');
+  const fonts = new Set<TextFontId>(['gothic', headlineFont, captionFont]);
+  await Promise.all([...fonts].map(id => loadFont(id, letters)));
   await document.fonts.ready;
   clearHeadingCache();
 }
 
-async function loadFont(weight: number, id: TextFontId): Promise<void> {
+/** One file holds every weight of a face. */
+async function loadFont(id: TextFontId, letters: string): Promise<void> {
   const [family] = textFont(id).split(',');
-  const faces = await document.fonts.load(`${weight} 24px ${family}`, '한글 제목 자막');
+  const faces = await document.fonts.load(`700 24px ${family}`, letters).catch(() => []);
   if (!faces.length) throw new Error('선택한 글꼴을 불러오지 못했어요. 앱을 다시 열어주세요.');
 }
 
@@ -151,14 +163,15 @@ interface ChipGroup {
   chips: readonly { value: string | number; name: string }[];
   isChosen(value: string | number): boolean;
   more?: Markup;
+  isDisabled?: boolean;
 }
 
-function chipGroup({ label, current, name, hook, chips, isChosen, more }: ChipGroup): Markup {
+function chipGroup({ label, current, name, hook, chips, isChosen, more, isDisabled }: ChipGroup): Markup {
   const buttons = chips.map(chip => {
     const isActive = isChosen(chip.value);
     const dot = hook === 'data-caption-color' && chip.value && html`<i style="background: ${chip.value}"></i>`;
     return html`<button type="button" class="chip ${isActive && 'is-active'}" ${hook}="${chip.value}"
-      aria-pressed="${String(isActive)}">${dot}${chip.name}</button>`;
+      aria-pressed="${String(isActive)}" ${isDisabled && 'disabled'}>${dot}${chip.name}</button>`;
   });
   return html`<div class="chip-group" role="group" aria-label="${name}">
     <span>${label} ${current && html`<b>${current}</b>`}</span>
@@ -201,6 +214,8 @@ export function captionStyleQuickControls(
       hook: 'data-caption-bg',
       chips: backgroundStyles,
       isChosen: style => style === captionBgStyle,
+      // A card or a box is the caption's background already.
+      isDisabled: textBoxMode(template, settings) || ['graphic', 'comment'].includes(template.layout?.kind ?? ''),
     },
     {
       label: '글자 색상',

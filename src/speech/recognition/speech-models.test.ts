@@ -6,14 +6,11 @@ vi.setConfig({ testTimeout: 90_000 });
 
 const samples = new Float32Array(10 * 16_000);
 
-test('the recogniser finds out the language and cuts Japanese into words', async () => {
+test('the recogniser finds out the language and puts no blanks into Japanese', async () => {
   const recogniser = await openRecogniser(undefined, 'hears-japanese');
   const words = await recogniser.recognise(samples, 'auto');
   await recogniser.dispose();
-  expect(words).toEqual([
-    { text: '今日は', timestamp: [0.5, 1.1] },
-    { text: 'いい天気', timestamp: [1.1, 2] },
-  ]);
+  expect(words).toEqual([{ text: '今日はいい天気', timestamp: [0.5, 4] }]);
 });
 
 test('no speech gives no words, and a sound that is too long is refused, not cut', async () => {

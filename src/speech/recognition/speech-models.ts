@@ -32,6 +32,8 @@ const WINDOW_SECONDS = 30;
 /** Seconds of one column of what the recogniser hears. */
 const FRAME_SECONDS = 0.02;
 const MAX_TOKENS = 256;
+/** What the recogniser answers begins with what it was given: the start, the language and the task. */
+const PROMPT_TOKENS = 3;
 
 type OnFile = (progress: FileProgress) => void;
 
@@ -135,10 +137,10 @@ async function recognise(
     return_token_timestamps: true,
     num_frames: Math.ceil(seconds / FRAME_SECONDS),
   });
-  // The runtime's own last step forgets the language and takes a phrase for a word where no blanks are written.
+  // Told the language, the tokenizer makes each Japanese token a word, and the subtitles would have a blank after each.
   const heard = {
-    tokens: said.sequences.tolist()[0],
-    token_timestamps: said.token_timestamps.tolist()[0],
+    tokens: said.sequences.tolist()[0].slice(PROMPT_TOKENS),
+    token_timestamps: said.token_timestamps.tolist()[0].slice(PROMPT_TOKENS),
     stride: [seconds, 0, 0] as [number, number, number],
   };
   const how = { time_precision: FRAME_SECONDS, return_timestamps: 'word', force_full_sequences: false } as const;

@@ -113,3 +113,9 @@ test('too little to choose from is said in a sentence', async () => {
     message: expect.stringContaining('추천할 만큼의 대본을 얻지 못했어요.'),
   });
 });
+
+test('a sample that is left over after the last whole window is not recognised', async () => {
+  const { windows, reports } = await run({ offset: 7.2, rangeEnd: 32.2 + 1 / 16_000 });
+  expect(windows).toEqual([[7.2, 32.2]]);
+  expect(reports.at(-2)).toMatchObject({ complete: true, processedUntil: expect.closeTo(32.2) });
+});

@@ -54,6 +54,8 @@ export interface RunTools {
 }
 
 const WINDOW_SECONDS = 25;
+/** Seconds below which what is left after a window holds no word, and the model would make one up. */
+const SHORTEST_WINDOW = 0.2;
 /** The loudness below which a window holds no speech. */
 const SILENCE = 0.001;
 /** The step between the samples that are measured: so few are enough to tell a silent window. */
@@ -99,6 +101,7 @@ async function transcribe(request: WorkerRequest, tools: RunTools): Promise<Tran
   try {
     for (let from = Math.max(offset, Math.min(request.resumeAt, end)); from < end; from += WINDOW_SECONDS) {
       const to = Math.min(end, from + WINDOW_SECONDS);
+      if (to - from < SHORTEST_WINDOW) break;
       const samples = request.chunked ? await tools.readAudio(from, to) : audio.subarray(sampleAt(from), sampleAt(to));
       const message = `${Math.floor(from)}초 / ${Math.ceil(end)}초 음성 분석 중`;
       postProgress(tools, 'transcribe', message, { fraction: from / end });
