@@ -1,4 +1,4 @@
-import { isTextFieldElement } from '../shared/text-field';
+import { isTextFieldElement, restFocusOn } from '../shared/text-field';
 import type { EditorState } from './core/state';
 
 /**
@@ -33,7 +33,7 @@ export function fieldFocus(editor: EditorState): Pick<EditorState, 'focusEditorF
       clearTimers();
       editor.dialog.classList.remove(TYPING);
       const field = focusedField(editor);
-      field?.blur();
+      if (field && !(field.parentElement && restFocusOn(field.parentElement))) field.blur();
     },
   };
 }

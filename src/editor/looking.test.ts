@@ -1,6 +1,5 @@
 import { afterEach, expect, test, vi } from 'vitest';
 import { userEvent } from 'vitest/browser';
-import { wavFile } from '../../simulator/phone/voice';
 import type { Project } from '../model/project';
 import { editorRenderKey } from '../model/render-key';
 import { html, partOf } from '../shared/html';
@@ -9,18 +8,8 @@ import { openEditor } from './session';
 
 // The whole editor on real sources: what it stores when the creator only looks, and when they change one thing.
 
-/** A sound of 145 s that is loud in its middle and pauses every five seconds. */
-const longSource = new Blob(
-  [
-    wavFile(
-      Float32Array.from({ length: 145 * 16000 }, (_, index) => {
-        const time = index / 16000;
-        return time % 5 > 4 ? 0 : Math.sin(index / 6) * Math.sin((Math.PI * time) / 145);
-      }),
-    ),
-  ],
-  { type: 'audio/wav' },
-);
+/** A video of 145 s whose sound is loud in its middle and pauses every five seconds. */
+const longSource = await fetch(new URL('./long-source.webm', import.meta.url)).then(reply => reply.blob());
 const shortSource = await fetch('/assets/sample.mp4').then(reply => reply.blob());
 
 const transcript = Array.from({ length: 29 }, (_, index) => ({

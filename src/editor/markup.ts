@@ -22,7 +22,7 @@ export function editorMarkup(editor: EditorFrame): Markup {
     <div class="editor-top">
       <div class="editor-view">
         ${stage()}
-        <div class="video-blur-dock" aria-label="선택된 블러 제어바" hidden></div>
+        <div class="video-blur-dock" role="group" aria-label="선택된 블러 제어바" hidden></div>
         ${editor.isYoutube ? linkNote() : playbackRow(editor)}
         <div class="range-preview-top" hidden>
           <output aria-live="polite"></output>
@@ -58,20 +58,12 @@ function stage(): Markup {
     <section class="editor-stage">
       <span class="stage-tag">미리보기</span>
       <div class="video-frame">
-        <div class="video-blur-layer" aria-label="영상 블러 처리 영역" hidden></div>
+        <div class="video-blur-layer" role="group" aria-label="영상 블러 처리 영역" hidden></div>
         <canvas class="editor-text-canvas" width="720" height="1280" role="img" aria-label="제목·자막 미리보기"></canvas>
-        <div class="layout-decoration"></div>
         <div class="video-overlay">
-          <span class="template-comment-author"></span>
-          <span class="graphic-card-number">01</span>
-          <span class="graphic-card-barcode"></span>
-          <span class="caption-kicker"></span>
           <div class="video-caption"></div>
           <div class="video-reinterp-chip" hidden></div>
-          <span class="caption-detail"></span>
         </div>
-        <div class="template-headline"></div>
-        <span class="template-channel"></span>
       </div>
       <span class="stage-ratio"></span>
     </section>`;

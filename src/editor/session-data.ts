@@ -1,9 +1,13 @@
 import { normalizeRecommendKind } from '../copy/cue-text';
-import { readStoredMusicPhrase } from '../copy/music-phrase';
+import {
+  DEFAULT_MUSIC_PHRASE_STYLE,
+  normalizeMusicClimaxConfig,
+  outdatesRecommendations,
+  readStoredMusicPhrase,
+} from '../copy/music-settings';
 import { captionPreset } from '../model/caption-presets';
 import type { Project } from '../model/project';
 import type { MusicClimaxConfig } from '../model/recommendation';
-import { normalizeMusicClimaxConfig } from '../recommend/waveform-recommendations';
 import { MAX_SELECTIONS } from '../timeline/manual-clips';
 import { clamp } from '../timeline/times';
 import type { Editable, EditorContext, EditorTab } from './core/context';
@@ -38,10 +42,7 @@ export function openedProject(project: Editable, context: EditorContext): Editab
   const { id, layout } = captionPreset(p.style);
   const music = musicSettings(p, context);
   const kind = normalizeRecommendKind(context.recommendKind ?? p.recommendKind);
-  const isOtherMusic =
-    isChange(context.musicTargetDuration, p.musicTargetDuration || 26, music.targetDuration) ||
-    isChange(context.musicPreRoll, p.musicPreRoll ?? 3, music.preRoll);
-  if (kind !== normalizeRecommendKind(p.recommendKind) || isOtherMusic) {
+  if (outdatesRecommendations(p, kind, music)) {
     p.recommendKind = kind;
     delete p.recommendations;
     delete p.selectedRecommendations;
@@ -65,9 +66,6 @@ function musicSettings(p: Project, context: EditorContext): MusicClimaxConfig {
   });
 }
 
-const isChange = (asked: number | undefined, stored: number, next: number) =>
-  asked !== undefined && Math.abs(stored - next) > 0.1;
-
 export function openedTab({ kind }: Project, { initialTab }: EditorContext): EditorTab {
   if (EDITOR_TABS.some(({ id }) => id === initialTab) && initialTab) return initialTab;
   return kind === 'youtube' ? 'caption' : 'trim';
@@ -85,7 +83,7 @@ export function openedRecommending(p: Editable, { transcript }: EditorContext): 
     waveRecKind: normalizeRecommendKind(p.recommendKind),
     waveMusicTarget: p.musicTargetDuration ?? 26,
     waveMusicPreRoll: p.musicPreRoll ?? 3,
-    waveMusicPhraseStyle: p.musicPhraseStyle ?? 'killing',
+    waveMusicPhraseStyle: p.musicPhraseStyle ?? DEFAULT_MUSIC_PHRASE_STYLE,
     waveMusicCustomPhrase: p.musicCustomPhrase ?? '',
     musicHintDismissed: false,
     waveRecCount: clamp(p.recommendCount || 3, 1, 5),

@@ -163,6 +163,17 @@ test('an app that goes out of sight stores its own project, but not the clip of 
   expect(clip.save).not.toHaveBeenCalled();
 });
 
+test('corrections from the timed dialog are stored without another touch', async () => {
+  const context = contextWith({ openSubtitleEditor: true });
+  const session = await openEditor({ ...link, subtitleCues: [{ start: 0, end: 2, text: '틀린 말' }] }, context);
+  const field = document.querySelector<HTMLTextAreaElement>('dialog:not(#editor)[open] textarea');
+  if (!field) throw new Error('The dialog has no line.');
+  field.value = '고친 말';
+  [...document.querySelectorAll('button')].find(({ textContent }) => textContent?.trim() === '자막 적용')?.click();
+  await expect.poll(() => context.save.mock.lastCall?.[0].subtitleCues).toMatchObject([{ text: '고친 말' }]);
+  await session?.close();
+});
+
 test('a full store is told while the creator works, once', async () => {
   const context = contextWith({ save: () => Promise.reject(new Error('기기 저장 공간이 부족해요.')) });
   await openChanged(context);

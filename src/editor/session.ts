@@ -1,9 +1,9 @@
+import { isBgmCollapsed } from '../audio/music/bgm-actions';
 import { createBgmPreviewPlayer } from '../audio/music/bgm-player';
 import { listCustomBgm } from '../audio/music/bgm-store';
 import { ensureTextFonts } from '../render/text/text-settings';
 import { partOf, setMarkup } from '../shared/html';
 import { tellFailure } from '../shared/room';
-import { readSettingText } from '../shared/settings';
 import { messageOf } from '../shared/text';
 import { trimHistory } from '../timeline/trim-history';
 import { assembleEditor } from './assemble';
@@ -17,7 +17,6 @@ import { listenToKeyboard } from './keyboard';
 import { editorMarkup } from './markup';
 import { idleState, openedProject, openedRanges, openedRecommending, openedTab } from './session-data';
 import { releaseEditor, storeUnasked } from './session-end';
-import { BGM_COLLAPSED_KEY } from './sound/music-picker';
 import { mountStage } from './stage/stage-mount';
 import { mountStageTools } from './stage/stage-tools';
 import './editor.css';
@@ -73,8 +72,6 @@ function newEditor(project: Editable, context: EditorContext, dialog: HTMLDialog
   const tab = openedTab(p, context);
   setMarkup(dialog, editorMarkup({ icon, p, isYoutube, tab, context }));
   const objectURL = blob && URL.createObjectURL(blob);
-  const headingContext = document.createElement('canvas').getContext('2d');
-  if (!headingContext) throw new Error('이 브라우저에서는 편집기를 열 수 없어요.');
   return assembleEditor({
     ...idleState(),
     context,
@@ -92,7 +89,6 @@ function newEditor(project: Editable, context: EditorContext, dialog: HTMLDialog
     abort: new AbortController(),
     dialog,
     frame: partOf(dialog, '.video-frame'),
-    headingContext,
 
     tab,
     pendingControlsScroll: finite(context.initialControlsScroll),
@@ -103,11 +99,10 @@ function newEditor(project: Editable, context: EditorContext, dialog: HTMLDialog
     wasReady: false,
 
     bgmPreview: createBgmPreviewPlayer({ onStateChange: () => openNow?.renderBgmTool() }),
-    bgmCollapsed: readSettingText(BGM_COLLAPSED_KEY) !== '0',
+    bgmCollapsed: isBgmCollapsed(),
     blurLayer: partOf(dialog, '.video-blur-layer'),
     blurDock: partOf(dialog, '.video-blur-dock'),
-    // It unfolds with the first box.
-    blurToolCollapsed: !p.blurBoxes?.length,
+    blurToolCollapsed: false,
 
     waveView: context.initialWaveView,
     history: trimHistory(p.trimHistory),
@@ -162,7 +157,7 @@ function listenToDialog(editor: EditorState): void {
 const REST = 300;
 
 function storeAtRest(editor: EditorState): void {
-  const { dialog, on, abort } = editor;
+  const { abort } = editor;
   let rest: ReturnType<typeof setTimeout> | undefined;
   let hasFailed = false;
   const store = async () => {
@@ -181,7 +176,10 @@ function storeAtRest(editor: EditorState): void {
     clearTimeout(rest);
     rest = setTimeout(store, REST);
   };
-  for (const act of ['pointerup', 'click', 'input', 'keyup'] as const) on(dialog, act, wait);
+  // Some of the editor's dialogs stand beside it on the page.
+  for (const act of ['pointerup', 'click', 'input', 'keyup'] as const) {
+    document.addEventListener(act, wait, { capture: true, signal: abort.signal });
+  }
   abort.signal.addEventListener('abort', () => clearTimeout(rest));
 }
 

@@ -1,5 +1,5 @@
 import { vi } from 'vitest';
-import { resolveMusicPhraseMeta } from '../copy/music-phrase';
+import { resolveMusicPhraseMeta } from '../copy/music-settings';
 import { html, partOf, setMarkup } from '../shared/html';
 import type { Editable } from './core/context';
 import type { EditorState } from './core/state';
@@ -41,8 +41,6 @@ export function testEditor(project: Partial<Editable> = {}, state: Partial<Edito
   document.body.append(dialog);
   setMarkup(dialog, editorMarkup({ ...context, context, p, isYoutube, tab: state.tab ?? 'trim' }));
   const abort = new AbortController();
-  const headingContext = document.createElement('canvas').getContext('2d');
-  if (!headingContext) throw new Error('This browser draws nothing.');
 
   const editor: EditorState = {
     ...context,
@@ -58,7 +56,6 @@ export function testEditor(project: Partial<Editable> = {}, state: Partial<Edito
     abort,
     dialog,
     frame: partOf(dialog, '.video-frame'),
-    headingContext,
 
     tab: 'trim',
 

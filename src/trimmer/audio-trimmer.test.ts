@@ -214,12 +214,26 @@ test('a preview can be stopped at the button that started it, and marks no colle
   expect([textOf('.rec-play'), host.querySelectorAll('.trim-chip [aria-current]').length]).toEqual(['▶ 미리보기', 1]);
 });
 
-test('a card that is played is ticked in place of the only other one', () => {
+test('a card that is played is ticked only when no other is', () => {
   const onPreviewRecommendation = vi.fn();
   mount({ start: 10, end: 20, recommendations: [card(10, 20), card(100, 120)], onPreviewRecommendation });
-  press('rec-check="0"');
+  press('rec-preview="0"');
+  expect(onPreviewRecommendation).toHaveBeenLastCalledWith(0, expect.anything(), [0]);
   press('rec-preview="1"');
-  expect(onPreviewRecommendation).toHaveBeenLastCalledWith(1, expect.anything(), [1]);
+  expect(onPreviewRecommendation).toHaveBeenLastCalledWith(1, expect.anything(), [0]);
+});
+
+test('both halves of a split line stay the creator’s, and stay hidden', () => {
+  const onUpdateRecCues = vi.fn();
+  const marks = { correctionSource: 'manual-srt', hidden: true } as const;
+  const cues = [{ start: 100, end: 106, text: '[1단계] 물 붓고 끓여요', ...marks }];
+  const recommendations = [{ ...card(100, 120), cues, _cuesEdited: true }];
+  mount({ start: 100, end: 120, recommendations, expandedRecommendations: [0], onUpdateRecCues });
+  press('rec-cue-split="0:0"');
+  expect(onUpdateRecCues.mock.lastCall?.[1]).toMatchObject([
+    { text: expect.stringContaining('[1단계]'), ...marks },
+    marks,
+  ]);
 });
 
 test('a deleted line takes its sound along, and both come back', () => {

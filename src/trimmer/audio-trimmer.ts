@@ -1,5 +1,5 @@
 import { normalizeRecommendKind } from '../copy/cue-text';
-import { normalizeMusicClimaxConfig } from '../recommend/recommendation-data';
+import { normalizeMusicClimaxConfig } from '../copy/music-settings';
 import { resolveSegmentLevelStyle } from '../render/frame/segment-levels';
 import { html, setMarkup } from '../shared/html';
 import { patchMarkup } from '../shared/patch';
@@ -47,7 +47,10 @@ export function mountAudioTrimmer(host: HTMLElement, options: AudioTrimmerOption
   listenToTrack(t);
   listenToOverview(t);
 
-  const sizes = new ResizeObserver(() => paintSound(t));
+  const sizes = new ResizeObserver(() => {
+    t.areaWidth = t.parts.area.clientWidth;
+    paintSound(t);
+  });
   sizes.observe(t.parts.area);
   sizes.observe(t.parts.overview);
 
@@ -55,9 +58,7 @@ export function mountAudioTrimmer(host: HTMLElement, options: AudioTrimmerOption
   t.update();
   showMiddle();
   requestAnimationFrame(() => {
-    if (abort.signal.aborted) return;
-    paintSound(t);
-    if (!t.hasPanned) showMiddle();
+    if (!abort.signal.aborted && !t.hasPanned) showMiddle();
   });
   load(t);
   return controllerOf(t, () => {
@@ -85,6 +86,8 @@ function newTrimmer(options: AudioTrimmerOptions, parts: TrimmerParts, signal: A
 
     view: { ...(options.initialView ?? trimViewport(duration, (start + end) / 2)) },
     hasPanned: false,
+    areaWidth: parts.area.clientWidth,
+    drawing: undefined,
     sound: undefined,
     overview: undefined,
     overviewRequested: false,
@@ -162,7 +165,7 @@ function paint(t: Trimmer): void {
   patchMarkup(t.parts.tools, toolsView(t));
 }
 
-/** Everything on the time axis. What is measured comes first: after a change it would cost another layout. */
+/** Everything on the time axis. One tap may paint many times, so what has to measure waits for the frame. */
 function paintSound(t: Trimmer): void {
   const { parts } = t;
   const width = syncTrackWidth(t);
@@ -170,14 +173,19 @@ function paintSound(t: Trimmer): void {
   if (parts.track.style.getPropertyValue('--wave-height') !== height) {
     parts.track.style.setProperty('--wave-height', height);
   }
-  draw(t, parts.wave);
-  if (hasOverview(t)) {
-    drawOverview(t, parts.overviewWave);
-    paintWindow(t);
-  }
+  t.drawing ??= requestAnimationFrame(() => drawSound(t));
   patchMarkup(parts.ruler, rulerView(t, width));
   patchMarkup(parts.status, html`${t.soundStatus}`);
   paintPlayhead(t, width);
+}
+
+function drawSound(t: Trimmer): void {
+  t.drawing = undefined;
+  if (t.signal.aborted) return;
+  draw(t, t.parts.wave);
+  if (!hasOverview(t)) return;
+  drawOverview(t, t.parts.overviewWave);
+  paintWindow(t);
 }
 
 /** Moves the playhead. It stands between the marks on the waveform, which are written with it. */
@@ -242,9 +250,11 @@ function controllerOf(t: Trimmer, destroy: () => void): AudioTrimmer {
       t.update();
     },
     setRange(start, end, cuts) {
+      const hasMoved = start !== t.range.start || end !== t.range.end;
       t.range = { start, end };
       if (cuts !== undefined) t.cuts = cuts?.length ? structuredClone(cuts) : undefined;
       t.update();
+      if (!hasMoved) return;
       const seen = visibleTimeBounds(t);
       const isInView = start >= t.view.start && end <= t.view.end;
       if (isInView && (start < seen.start || end > seen.end)) scrollTimeIntoView(t, (start + end) / 2);

@@ -1,7 +1,6 @@
-import { resolveMusicPhraseMeta } from '../copy/music-phrase';
+import { normalizeMusicClimaxConfig, type RawMusicSettings, resolveMusicPhraseMeta } from '../copy/music-settings';
 import type { TimeSpan } from '../model/ranges';
 import type { RecommendKind } from '../model/recommendation';
-import { normalizeMusicClimaxConfig, type RawMusicSettings } from '../recommend/recommendation-data';
 import { resolveSegmentLevelStyle } from '../render/frame/segment-levels';
 import { keptSpan } from '../timeline/kept-time';
 import { clamp } from '../timeline/times';
@@ -300,7 +299,7 @@ function preview(t: Trimmer, { card, index }: Place): void {
     return;
   }
   t.extendPlayFrom = undefined;
-  tickAlone(t, index);
+  if (!t.selectedRecs.size) t.selectedRecs.add(index);
   edit(t, () => {
     moveToCard(t, card);
     focusRangeInView(t, keptSpan(card));

@@ -1,7 +1,7 @@
 import { buildReinterpretationNote } from '../copy/commentary';
 import { cleanCue } from '../copy/cue-text';
 import { buildRecommendationHeadline } from '../copy/headline';
-import { resolveMusicPhraseMeta } from '../copy/music-phrase';
+import { resolveMusicPhraseMeta } from '../copy/music-settings';
 import type { KeptSegment, TimeSpan } from '../model/ranges';
 import type { Recommendation, RecommendationCue, RecommendKind } from '../model/recommendation';
 import type { SubtitleCue } from '../model/transcript';

@@ -105,10 +105,11 @@ export function splitLine(t: Trimmer, place: Place, text: string, caret?: number
   const start = line.start || card.start;
   const end = line.end || card.end;
   const time = splitTime({ start, end }, head, tail);
-  const { standIn } = line;
+  const { standIn, correctionSource, hidden } = line;
+  const marks = { standIn, correctionSource, hidden };
   replaceLine(card, line, [
-    { start, end: time, text: head, standIn },
-    { start: time, end, text: tail, standIn },
+    { start, end: time, text: head, ...marks },
+    { start: time, end, text: tail, ...marks },
   ]);
   goToLine(t, place, time);
   t.options.toast('자막 줄을 둘로 나누고 파형 재생 위치를 맞췄어요.');

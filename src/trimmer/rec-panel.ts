@@ -3,7 +3,7 @@ import {
   MUSIC_PHRASE_PRESETS,
   MUSIC_PREROLL_PRESETS,
   resolveMusicPhraseMeta,
-} from '../copy/music-phrase';
+} from '../copy/music-settings';
 import type { Recommendation, RecommendationCue } from '../model/recommendation';
 import { SEGMENT_LEVEL_PRESETS, segmentLevelSamplePair } from '../render/frame/segment-levels';
 import { html, type Markup } from '../shared/html';
@@ -264,8 +264,7 @@ function generateView(t: Trimmer): Markup {
   const label = selected.length
     ? `✨ 선택한 추천구간 ${selected.length}개 쇼츠 생성 (총 ${total}초)`
     : `✨ 현재 선택 구간으로 쇼츠 생성 (총 ${oneDecimal(currentSeconds(t))}초)`;
-  const isOffered = selected.length < 2 || !t.options.oneShortOnly;
-  return html`${isOffered && html`<button type="button" class="trim-make" data-rec-generate="selected">${label}</button>`}
+  return html`<button type="button" class="trim-make" data-rec-generate="selected">${label}</button>
     ${selected.length > 1 && combineView(t, selected, total)}`;
 }
 

@@ -153,8 +153,6 @@ export interface AudioTrimmerOptions
   /** There is no current range. */
   emptySelection?: boolean;
   canRestoreSelection?: boolean;
-  /** The host makes one short at a time: several segments are only offered joined. */
-  oneShortOnly?: boolean;
 
   /** The lines of the whole source. */
   cues?: SubtitleCue[];

@@ -60,6 +60,10 @@ export interface Trimmer {
   /** The stretch of the source that the track spans. */
   view: TimeSpan;
   hasPanned: boolean;
+  /** Layout pixels of the area around the track. It is measured when it changes, since every measuring costs a layout. */
+  areaWidth: number;
+  /** The frame in which the waveform will be drawn. */
+  drawing: number | undefined;
   sound: Sound | undefined;
   overview: Sound | undefined;
   overviewRequested: boolean;

@@ -27,8 +27,8 @@ export function trackWidth(areaWidth: number, span: number): number {
 }
 
 export function syncTrackWidth(t: Trimmer): number {
-  const { area, track } = t.parts;
-  const width = trackWidth(area.clientWidth, spanOf(t.view));
+  const { track } = t.parts;
+  const width = trackWidth(t.areaWidth, spanOf(t.view));
   if (track.style.width !== `${width}px`) track.style.width = `${width}px`;
   return width;
 }
@@ -44,9 +44,9 @@ export function timeAt(t: Trimmer, x: number): number {
 }
 
 /** How far the area scrolls, in pixels; 0 when the track fits in. */
-export function scrollRange({ parts: { area } }: Trimmer): number {
-  const range = area.scrollWidth - area.clientWidth;
-  return range > 2 ? range : 0;
+export function scrollRange({ areaWidth, view }: Trimmer): number {
+  const range = trackWidth(areaWidth, spanOf(view)) + AREA_PADDING - areaWidth;
+  return areaWidth > 0 && range > 2 ? range : 0;
 }
 
 export function visibleTimeBounds(t: Trimmer): TimeSpan {

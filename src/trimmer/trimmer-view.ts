@@ -210,7 +210,7 @@ export function fieldsView(t: Trimmer): Markup | false {
 }
 
 export function toolsView(t: Trimmer): Markup {
-  const { emptySelection, transcriptMode, onGenerateSelections, oneShortOnly } = t.options;
+  const { emptySelection, transcriptMode, onGenerateSelections } = t.options;
   const count = t.selections.length;
   const active = t.selections[t.activeSelection] ? `${t.activeSelection + 1}번 구간` : '';
   const total = oneDecimal(selectionsSeconds(t));
@@ -239,7 +239,7 @@ export function toolsView(t: Trimmer): Markup {
         count > 1
           ? [
               tool('make-added-combine', `🎬 담은 ${count}개 구간 합쳐 1개 쇼츠 만들기 (총 ${total}초)`),
-              tool('make-added-each', `✨ 담은 ${count}개 구간 각각 별도 쇼츠 만들기 (총 ${total}초)`, !oneShortOnly),
+              tool('make-added-each', `✨ 담은 ${count}개 구간 각각 별도 쇼츠 만들기 (총 ${total}초)`),
             ]
           : tool('make-added-each', `🎬 담은 구간으로 쇼츠 만들기 (총 ${total}초)`)
       }</div>`

@@ -21,10 +21,13 @@ export function renderBlurBoxes(editor: EditorState): void {
   if (editor.dragBlur) return;
   const { blurLayer, blurDock, frame } = editor;
   const time = stageTime(editor);
+  const listed = listedBlurs(shownProject(editor));
+  editor.dialog.classList.toggle('has-blur', listed.length > 0);
+  const active = listed.filter(({ box }) => isBlurBoxActive(box, time));
+  // Measuring the stage costs a layout, and this runs after every change.
+  if (!active.length && !blurLayer.firstElementChild) return;
   const part = partInSight(editor);
-  const blurs = listedBlurs(shownProject(editor))
-    .filter(({ box }) => isBlurBoxActive(box, time))
-    .map(blur => ({ ...blur, isInSight: reachesInto(blur.box, part) }));
+  const blurs = active.map(blur => ({ ...blur, isInSight: reachesInto(blur.box, part) }));
   const isEdited = !editor.blurToolCollapsed && !editor.previewProject && !editor.exporting;
   const marked = isEdited ? markedBlur(blurs, editor.selectedBlurId) : undefined;
 
@@ -68,7 +71,7 @@ function dropUnseen(editor: EditorState): void {
 
 /** Puts a box where its part of the picture is, and covers that. */
 export function paintBox(
-  { video }: EditorState,
+  { video, dragBlur }: EditorState,
   element: HTMLElement,
   box: PictureArea,
   { x, y, w, h }: PictureArea,
@@ -81,8 +84,16 @@ export function paintBox(
   };
   for (const [name, length] of Object.entries(lengths)) element.style.setProperty(name, length);
   const canvas = element.querySelector('canvas');
-  if (canvas && video && video.readyState >= video.HAVE_CURRENT_DATA) renderBlurBoxPreviewCanvas(canvas, video, box);
+  if (!canvas || !video) return;
+  const cover = () => video.readyState >= video.HAVE_CURRENT_DATA && renderBlurBoxPreviewCanvas(canvas, video, box);
+  clearTimeout(covering.get(canvas));
+  // Reading the player's picture is slow. A still one can wait until the tap is answered: the box blurs it meanwhile.
+  if (video.paused && !dragBlur) covering.set(canvas, setTimeout(cover, COVER_MS));
+  else cover();
 }
+
+const COVER_MS = 40;
+const covering = new WeakMap<HTMLCanvasElement, ReturnType<typeof setTimeout>>();
 
 function boxMarkup({ id, box }: ListedBlur, state: string, marks?: Markup | Markup[] | false): Markup {
   return html`

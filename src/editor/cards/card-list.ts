@@ -46,12 +46,13 @@ export function joinTickedCards(editor: EditorState): void {
 }
 
 /** Hides or shows the subtitles of the clip and of all cards. Picture and voice stay. */
-export function hideSubtitles(editor: EditorState, hidden: boolean): void {
+export function hideSubtitles(editor: EditorState, hidden: boolean, { silent = false } = {}): void {
   editor.p.hideSubtitles = hidden;
   for (const card of editor.waveRecommendations) card.hideSubtitles = hidden;
   editor.syncActiveSelection();
   editor.syncProjectRecState();
   editor.updateVisual();
+  if (silent) return;
   editor.toast(hidden ? '글자가 안 맞을 때 영상만 깔끔하게 보이도록 자막을 숨겼어요.' : '자막을 다시 표시해요.');
 }
 

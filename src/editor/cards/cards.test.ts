@@ -6,7 +6,7 @@ import { testCard } from '../../recommend/testing';
 import { setMarkup } from '../../shared/html';
 import type { Editable } from '../core/context';
 import type { EditorState } from '../core/state';
-import { copyTargets, showCopyTarget } from '../headlines/copy-targets';
+import { copyTargetClicks, copyTargets, showCopyTarget } from '../headlines/copy-targets';
 import { testEditor } from '../testing';
 import { trimSession } from '../trim/trim-session';
 import { cardToClip } from './apply-card';
@@ -296,4 +296,11 @@ test('the requests of a card reach the writer with the card that they are for', 
   onUpdateRecCopy(1, { action: 'jump-caption' });
   expect(editor).toMatchObject({ tab: 'caption', jumpedFromTab: 'trim' });
   expect(editor.focusEditorField).toHaveBeenCalledWith('#edit-headline');
+});
+
+test('a tap on a card’s tab leaves the common headline of a joined short on the screen', () => {
+  const editor = openCards({ selectedWaveRecs: [0, 1] }, { segmentCopyMode: 'shared', headline: '공통 제목' });
+  editor.p.segmentCopy = editor.buildSegmentCopyList();
+  copyTargetClicks[0]?.run(editor, 'rec:1', editor.dialog);
+  expect(captionVisualAtTime(editor.p, 101).headline).toBe('공통 제목');
 });

@@ -215,7 +215,7 @@ export async function readWholeSource(editor: EditorState): Promise<void> {
     const what =
       kind === 'music'
         ? `🎵 빌드업+${transcript ? '후렴 가사 맞춤' : '사운드 에너지'} ${editor.currentMusicPhrase().shortLabel}`
-        : `${transcript ? '자막' : '음성'}·쉼표 맞춤 구간`;
+        : `${transcript ? '자막·' : '음성 '}쉼표 맞춤 구간`;
     const cards = selectRecommendedSegments({ ...searchOptions(editor), kind, transcript, duration });
     fillIn(editor, () => upgradeCards(editor, cards, what));
   }

@@ -1,4 +1,4 @@
-import { resolveMusicPhraseMeta } from '../../copy/music-phrase';
+import { resolveMusicPhraseMeta } from '../../copy/music-settings';
 import type { MusicSignals } from '../../model/recommendation';
 import { detectMusicSignals, type Speech } from '../../recommend/waveform-recommendations';
 import { overlapSeconds } from '../../timeline/times';
@@ -33,7 +33,7 @@ export function recommendations(editor: EditorState): Recommendations {
       }),
     currentMusicSuggestion(transcript = editor.editorTranscript ?? p.subtitleCues) {
       if (editor.waveRecKind === 'music' || editor.musicHintDismissed) return undefined;
-      const signals = musicSignals(editor.sourceTitleHint(), transcript);
+      const signals = musicSignals(editor.sourceTitleHint(), p.sourceTags, transcript);
       return signals.isLikelyMusic ? signals : undefined;
     },
     defaultRecIndex(cards = editor.waveRecommendations) {
@@ -53,17 +53,18 @@ export function recommendations(editor: EditorState): Recommendations {
   };
 }
 
-const judgements = new WeakMap<Speech, { title: string; signals: MusicSignals }>();
+const judgements = new WeakMap<Speech, { source: string; signals: MusicSignals }>();
 
 /**
  * Judges whether a source is a song, once per transcript: every paint of the trimmer asks, and a long one takes a
  * while.
  */
-function musicSignals(title: string, transcript: Speech = []): MusicSignals {
+function musicSignals(title: string, tags: string[] = [], transcript: Speech = []): MusicSignals {
+  const source = JSON.stringify([title, tags]);
   const known = judgements.get(transcript);
-  if (known?.title === title) return known.signals;
-  const signals = detectMusicSignals({ title, transcript });
-  judgements.set(transcript, { title, signals });
+  if (known?.source === source) return known.signals;
+  const signals = detectMusicSignals({ title, tags, transcript });
+  judgements.set(transcript, { source, signals });
   return signals;
 }
 

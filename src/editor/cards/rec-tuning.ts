@@ -1,10 +1,7 @@
-import {
-  buildMusicRecommendationHeadline,
-  buildMusicRecommendationNote,
-  writeStoredMusicPhrase,
-} from '../../copy/music-phrase';
+import { buildMusicRecommendationHeadline, buildMusicRecommendationNote } from '../../copy/music-phrase';
+import { normalizeMusicClimaxConfig, writeStoredMusicPhrase } from '../../copy/music-settings';
 import type { MusicClimaxConfig, Recommendation, RecommendKind } from '../../model/recommendation';
-import { musicSummary, normalizeMusicClimaxConfig } from '../../recommend/waveform-recommendations';
+import { musicSummary } from '../../recommend/waveform-recommendations';
 import type { MusicTuning } from '../../trimmer/audio-trimmer';
 import type { EditorState } from '../core/state';
 import { trimStep } from '../core/trim-step';

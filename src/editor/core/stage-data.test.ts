@@ -37,6 +37,7 @@ test('playing goes on in the kept time', () => {
   ];
   for (const [time, start] of [
     [0, 5],
+    [4.97, 5],
     [6, 6],
     [9, 12],
     [14.9, 5],

@@ -32,7 +32,7 @@ export function startOfPlayback(segments: readonly TimeSpan[], time: number): nu
   const [first] = segments;
   const last = segments.at(-1);
   if (!first || !last) return time;
-  if (time > last.end - NEARLY_OVER) return first.start;
+  if (time < first.start || time > last.end - NEARLY_OVER) return first.start;
   const next = segments.find(({ end }) => end - 0.03 > time) ?? last;
   return time < next.start - 0.04 ? next.start : time;
 }

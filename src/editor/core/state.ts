@@ -1,7 +1,7 @@
 import type { BgmTab } from '../../audio/music/bgm-data';
 import type { BgmPreviewPlayer } from '../../audio/music/bgm-player';
 import type { VideoCaptions } from '../../bridge/plugins';
-import type { MusicPhraseMeta } from '../../copy/music-phrase';
+import type { MusicPhraseMeta } from '../../copy/music-settings';
 import type { BlurGrip, PictureArea, Size } from '../../model/blur-box';
 import type { EditorOutput, OutputOwner } from '../../model/editor-output';
 import type {
@@ -85,8 +85,6 @@ export interface Opened extends Pick<EditorContext, 'icon' | 'toast' | 'formatDu
   readonly frame: HTMLElement;
   /** The player on the stage; absent for a link. */
   video?: HTMLVideoElement;
-  /** A canvas context that only measures text. */
-  readonly headingContext: CanvasRenderingContext2D;
 }
 
 export interface Navigation {
@@ -350,8 +348,8 @@ export interface StageCalls {
   renderBgmTool(): void;
   syncStageAudio(): void;
   makePoster(): void;
-  /** Tells the creator that the source can't be played, and ends all editing. */
-  unsupported(): void;
+  /** Tells the creator that the source can't be played, and why, and ends all editing. */
+  unsupported(reason?: string): void;
 }
 
 /** The calls of `headlines/`: headline and commentary of the clip, of its cards and of its segments. */

@@ -1,16 +1,23 @@
 import { isNative } from '../../bridge/plugins';
 import type { EditorOutput } from '../../model/editor-output';
+import { SOUND_UNREADABLE } from '../../render/recording/source-check';
 import { html, type Markup } from '../../shared/html';
 import type { EditorState } from '../core/state';
 
 const MEGABYTE = 1024 * 1024;
 
-/** The sheet around its changing parts, which are painted into it. */
-export function resultMarkup({ context, icon, formatDuration }: EditorState, output: EditorOutput): Markup {
-  const { name, blob, snapshot, cutShort, duration } = output;
-  const isMp4 = blob.type.includes('mp4');
+/** What the file is, in one line. */
+export function resultFacts({ formatDuration }: EditorState, output: EditorOutput, seconds = output.duration): string {
+  const { name, blob, snapshot } = output;
   const size = `${(blob.size / MEGABYTE).toFixed(1)} MB`;
-  const facts = [name, snapshot.ratio, isMp4 ? 'MP4' : 'WebM', formatDuration(duration), size];
+  return [name, snapshot.ratio, blob.type.includes('mp4') ? 'MP4' : 'WebM', formatDuration(seconds), size].join(' · ');
+}
+
+/** The sheet around its changing parts, which are painted into it. */
+export function resultMarkup(editor: EditorState, output: EditorOutput): Markup {
+  const { context, icon } = editor;
+  const { blob, cutShort, soundUnreadable, duration } = output;
+  const isMp4 = blob.type.includes('mp4');
   const row = (action: string, drawing: string, label: string) =>
     html`<button type="button" class="row" data-edit="${action}">${icon(drawing)}${label}${icon('chevron')}</button>`;
   return html`
@@ -21,7 +28,8 @@ export function resultMarkup({ context, icon, formatDuration }: EditorState, out
     <div class="export-watch">
       <video class="export-result-video" controls playsinline preload="metadata" aria-label="완성 영상 재생"></video>
       <p id="export-preview-status">저장 전에 완성 영상을 확인하거나 아래에서 제목·자막 스타일을 바로 수정하세요.</p>
-      <p class="export-facts">${facts.join(' · ')}</p>
+      <p class="export-facts">${resultFacts(editor, output)}</p>
+      ${soundUnreadable && html`<p class="export-cut-short">${SOUND_UNREADABLE}</p>`}
       ${cutShort && html`<p class="export-cut-short">재생이 중간에 멈춰 앞부분 ${duration.toFixed(1)}초만 담겼어요. 다시 만들어주세요.</p>`}
       <div class="pair">
         <button type="button" class="button next" data-edit="save-export">💾 파일 저장</button>
@@ -62,8 +70,9 @@ export function resultMarkup({ context, icon, formatDuration }: EditorState, out
     </div>`;
 }
 
-function heading({ cutShort, saved }: EditorOutput): string {
+function heading({ cutShort, soundUnreadable, saved }: EditorOutput): string {
   if (cutShort) return '영상이 앞부분만 만들어졌어요';
+  if (soundUnreadable) return '원본 소리가 빠졌어요';
   return saved ? '저장한 완성 영상' : '영상이 완성됐어요';
 }
 

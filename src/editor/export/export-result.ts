@@ -1,3 +1,4 @@
+import { BGM_COLLAPSED_KEY } from '../../audio/music/bgm-actions';
 import { saveOutput, shareOutput } from '../../bridge/output';
 import { isNative } from '../../bridge/plugins';
 import { findLength } from '../../bridge/video-length';
@@ -10,8 +11,7 @@ import { writeSettingText } from '../../shared/settings';
 import { messageOf } from '../../shared/text';
 import type { EditorTab } from '../core/context';
 import type { EditorClick, EditorState } from '../core/state';
-import { BGM_COLLAPSED_KEY } from '../sound/music-picker';
-import { resultMarkup } from './export-result-markup';
+import { resultFacts, resultMarkup } from './export-result-markup';
 import { rightsClicks, rightsPanel } from './export-rights';
 import {
   type EditorSave,
@@ -52,7 +52,7 @@ function show(editor: EditorState, output: EditorOutput): void {
   editor.exportURL = URL.createObjectURL(output.blob);
   const sheet = coverEditor(editor, 'export-result', resultMarkup(editor, output));
   refresh(editor);
-  playIn(editor, sheet, editor.exportURL);
+  playIn(editor, sheet, output, editor.exportURL);
   paintSave(editor);
   editor.paintRecovery();
   // It may have begun before the editor was closed and opened again.
@@ -82,7 +82,7 @@ const PLAYER_STATES = {
   error: '이 화면에서 재생할 수 없어요. 저장 후 동영상 앱에서 열어주세요.',
 } as const;
 
-function playIn(editor: EditorState, sheet: Element, address: string): void {
+function playIn(editor: EditorState, sheet: Element, output: EditorOutput, address: string): void {
   const player = sheet.querySelector('video');
   const status = sheet.querySelector('#export-preview-status');
   if (!player || !status) return;
@@ -92,7 +92,14 @@ function playIn(editor: EditorState, sheet: Element, address: string): void {
     });
   }
   // An output of an earlier release states no length, nor does one that had to be kept as it was recorded.
-  editor.on(player, 'loadedmetadata', () => findLength(player));
+  editor.on(player, 'loadedmetadata', async () => {
+    const seconds = await findLength(player);
+    const facts = sheet.querySelector('.export-facts');
+    // A file misses its range by a few frames, which must not make 3 seconds read as 2.
+    if (facts && seconds && Math.abs(seconds - output.duration) > 0.5) {
+      facts.textContent = resultFacts(editor, output, seconds);
+    }
+  });
   player.src = address;
 }
 

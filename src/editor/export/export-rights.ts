@@ -26,7 +26,6 @@ export function rightsPanel(editor: EditorState): Markup {
     dubbingAttr: html`data-edit="monetization-dubbing"`,
     scaleAttrPrefix: html`data-export-scale`,
     currentScale: p.videoScale ?? 1,
-    compact: true,
   });
 }
 

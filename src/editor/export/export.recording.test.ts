@@ -177,3 +177,16 @@ test(
     ]);
   },
 );
+
+test('a short is made although its project can not be stored, and tells that it lacks the sound', RETRY, async () => {
+  const source = await fetch(new URL('../../render/recording/test-sources/ac3-sound.mp4', import.meta.url));
+  const editor = await openStage(await source.blob(), { start: 0, end: 1 });
+  vi.mocked(editor.persist).mockRejectedValue(new Error('기기 저장 공간이 부족해요.'));
+  await editor.exportVideo();
+  expect(editor.toast).toHaveBeenCalledWith(
+    '작업은 보관하지 못했지만 영상은 계속 만들어요. 기기 저장 공간이 부족해요.',
+  );
+  exportResult(editor).showExportResult(outputOf(editor));
+  expect(editor.find('.export-overlay h2')?.textContent).toBe('원본 소리가 빠졌어요');
+  editor.dialog.remove();
+});

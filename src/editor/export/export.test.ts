@@ -33,15 +33,6 @@ test('a page that is hidden records nothing', async () => {
   expect(editor.toast).toHaveBeenCalledWith('영상을 내보내려면 이 앱 또는 탭을 화면에 열어주세요.');
 });
 
-test('a project that can not be stored is not recorded, and the editor is as before', async () => {
-  const persist = vi.fn(() => Promise.reject(new Error('기기 저장 공간이 부족해요.')));
-  const editor = editorWith({}, { persist });
-  await editor.exportVideo();
-  expect(editor.toast).toHaveBeenCalledExactlyOnceWith('기기 저장 공간이 부족해요.');
-  expect(editor).toMatchObject({ exporting: false, exportRun: undefined });
-  expect(editor.find('.export-overlay')).toBeNull();
-});
-
 test('a language without its translation stops before the recording', async () => {
   const finish = vi.fn();
   const editor = editorWith({ outputLanguage: 'en', title: '바다' }, { startTextWork: () => finish });

@@ -5,6 +5,7 @@ import type { Project } from '../../model/project';
 import type { ClipRange, KeptSegment } from '../../model/ranges';
 import { type Take, takePosition } from '../../render/recording/recording';
 import { canRecord } from '../../render/recording/recording-recipe';
+import { hasUnreadableSound } from '../../render/recording/source-check';
 import { seekPlayer } from '../../render/recording/source-player';
 import { ensureTextFonts } from '../../render/text/text-settings';
 import { abortError, isAbort, raceAbort } from '../../shared/abort';
@@ -175,7 +176,11 @@ async function makeOutput(
   run: AbortController,
 ): Promise<EditorOutput> {
   const { signal } = run;
-  await raceAbort(signal, editor.persist());
+  // The video needs no stored project, and may be the only way to get the work out of a full device.
+  const storing = editor.persist().catch(error => {
+    editor.toast(`작업은 보관하지 못했지만 영상은 계속 만들어요. ${messageOf(error, '')}`.trim());
+  });
+  await raceAbort(signal, storing);
   // What is recorded is what the file is remembered by, whatever reaches the project meanwhile.
   const project = structuredClone(editor.p);
   const voice = await raceAbort(signal, recordingSound.loadDubbing(project));
@@ -194,10 +199,13 @@ async function makeOutput(
   editor.bgmPreview.stop();
   const source = { player: video, voice, project, position: () => takePosition(take) };
   const sound = await raceAbort(signal, createExportSound(source, graph, signal));
+  // A player that the mix has muted is meant to be silent.
+  const lacksSound = !video.muted && (await raceAbort(signal, hasUnreadableSound(video, editor.context.blob)));
   const recording = await recordStage(take, sound, run, fraction => paintProgress(editor, fraction));
 
   const { file, seconds, isCutShort } = recording;
   const output = newEditorOutput(project, editor.exportOwner, file, exportFilename(project, file.type), seconds);
+  if (lacksSound) output.soundUnreadable = true;
   if (isCutShort) {
     output.cutShort = true;
     editor.toast('브라우저가 재생을 중단했어요. 내보낸 영상을 확인해주세요.');

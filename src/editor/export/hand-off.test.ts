@@ -1,5 +1,4 @@
 import { expect, test, vi } from 'vitest';
-import { captionPreset } from '../../model/caption-presets';
 import type { EditingFields, KeptSegment, ManualSelection } from '../../model/ranges';
 import type { Recommendation } from '../../model/recommendation';
 import type { Editable, EditorContext, ManualClipsJob } from '../core/context';
@@ -95,31 +94,6 @@ test('a ranking scene takes the first clip, with nothing left of the one before'
   expect(editor.p).toMatchObject({ start: 5, end: 9, cuts: undefined, subtitleCues: undefined });
   expect([editor.activeManualIndex, editor.p.manualSelectionId]).toEqual([-1, undefined]);
   expect(editor.close).toHaveBeenCalledWith();
-});
-
-test('without a batch maker the editor makes a single short itself, and says so of several', async () => {
-  const ranges = [range(5, 9), range(20, 30, { headline: '둘째' })];
-  const { editor } = leaving({ manualSelections: ranges, activeManualIndex: 1 }, { onManualBatch: undefined });
-  await editor.generateFromManualSelections();
-  expect(editor.toast).toHaveBeenCalledWith(expect.stringContaining('하나씩'));
-  expect(editor.exportVideo).not.toHaveBeenCalled();
-  await editor.generateFromManualSelections({ combine: true });
-  expect(editor.p).toMatchObject({ start: 5, end: 30, cuts: spans([5, 9], [20, 30]) });
-  expect(editor.activeManualIndex).toBe(-1);
-  expect(editor.exportVideo).toHaveBeenCalledOnce();
-  expect(editor.close).not.toHaveBeenCalled();
-});
-
-test('a short made here from cards without headlines keeps following its template', async () => {
-  const cards = [card(5, 9, { headline: '' }), card(20, 30, { headline: '둘째' })] as Recommendation[];
-  const { editor } = leaving({ waveRecommendations: cards }, { onManualBatch: undefined });
-  const sample = captionPreset(editor.p.style).headline;
-  vi.mocked(editor.buildSegmentCopyList).mockReturnValue(
-    [sample, '둘째'].map((headline, recIndex) => ({ recIndex, label: '', start: 0, end: 1, headline })) as never,
-  );
-  await editor.runRecommendedGeneration([0, 1], { combine: true });
-  expect(editor.p.headline).toBe('');
-  expect(editor.p.segmentCopy?.map(({ headline }) => headline)).toEqual(['', '둘째']);
 });
 
 test('the batch maker gets the source, and nothing when the editor stays open', async () => {

@@ -15,12 +15,8 @@ import { fieldsOfRange } from '../cards/clip-edits';
 import { cleanTranscriptCues } from '../cards/cue-data';
 import type { EditorContext, ManualClipsJob } from '../core/context';
 import type { CombinedClip, EditorState } from '../core/state';
-import { trimStep } from '../core/trim-step';
 
-/**
- * Collected ranges and ticked cards become shorts: the editor closes, and the batch maker takes the clips. Without a
- * batch maker the editor makes a single short itself.
- */
+/** Collected ranges and ticked cards become shorts: the editor closes, and the batch maker takes the clips. */
 export function handOff(
   editor: EditorState,
 ): Pick<EditorState, 'generateFromManualSelections' | 'runRecommendedGeneration'> {
@@ -206,10 +202,6 @@ function withoutTwins(lines: SubtitleCue[]): SubtitleCue[] {
 
 // Handing over
 
-/** Whether the caller can take several clips at a time. The editor alone makes only one short. */
-export const makesSeveral = ({ onManualBatch, openShortsBatch, applyToScene }: EditorContext): boolean =>
-  Boolean(onManualBatch || openShortsBatch || applyToScene);
-
 async function handOver(editor: EditorState, clips: EditingFields[]): Promise<void> {
   const { p, context, dialog, duration } = editor;
   const [first] = clips;
@@ -217,13 +209,6 @@ async function handOver(editor: EditorState, clips: EditingFields[]): Promise<vo
     Object.assign(p, fieldsOfRange(first), { manualSelectionId: undefined });
     editor.activeManualIndex = -1;
     await editor.close();
-    return;
-  }
-  if (!makesSeveral(context)) {
-    if (!first || clips.length > 1) {
-      throw new Error('지금은 쇼츠를 하나씩 만들 수 있어요. 모두 합쳐 60초가 넘지 않게 골라주세요.');
-    }
-    await makeHere(editor, first);
     return;
   }
 
@@ -265,24 +250,6 @@ async function handOver(editor: EditorState, clips: EditingFields[]): Promise<vo
     await comeBack();
     throw error;
   }
-}
-
-/** The clip becomes the project, which one step of undo takes back, and the editor records it. */
-async function makeHere(editor: EditorState, clip: EditingFields): Promise<void> {
-  // Clips carry the sample text of their template. In a project it would outlive the template; a blank shows it too.
-  const sample = captionPreset(clip.style).headline;
-  const own = (headline = '') => (headline === sample ? '' : headline);
-  trimStep(editor, () => {
-    Object.assign(editor.p, fieldsOfRange(clip), {
-      manualSelectionId: undefined,
-      headline: own(clip.headline),
-      segmentCopy: clip.segmentCopy?.map(entry => ({ ...entry, headline: own(entry.headline) })),
-    });
-    editor.activeManualIndex = -1;
-  });
-  editor.renderControls();
-  editor.updateVisual();
-  await editor.exportVideo();
 }
 
 /** Clears the options that belonged to the first opening. From then on the project itself knows. */

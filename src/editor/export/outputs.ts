@@ -1,9 +1,8 @@
 import type { DBSchema } from 'idb';
-import type { SavedOutput } from '../../bridge/output';
+import { createReceipts, type SaveOutcome, type SaveSteps } from '../../bridge/receipts';
 import type { EditorOutput, OutputOwner } from '../../model/editor-output';
 import { editorOwnerKey } from '../../model/render-key';
 import { onDeviceDatabase, transact } from '../../shared/database';
-import { messageOf } from '../../shared/text';
 
 // Finished exports. They stay on the device, file and all, until the creator has saved them and made newer ones.
 
@@ -56,6 +55,16 @@ async function dropOutdated(isDispensable: (output: EditorOutput) => boolean): P
   });
 }
 
+/** Removes the finished files of one project, or of all. Those of batch clips stay with their jobs. */
+export async function removeProjectOutputs(projectId?: string): Promise<void> {
+  await transact(await openOutputs(), ['outputs'], 'readwrite', async transaction => {
+    for (let next = await transaction.objectStore('outputs').openCursor(); next; next = await next.continue()) {
+      const { owner } = next.value;
+      if (owner.kind === 'project' && (projectId ?? owner.projectId) === owner.projectId) await next.delete();
+    }
+  });
+}
+
 /** The newest finished file of an owner, if there is one. */
 export async function latestEditorOutput(owner: OutputOwner): Promise<EditorOutput | undefined> {
   const key = editorOwnerKey(owner);
@@ -67,72 +76,29 @@ export async function latestEditorOutput(owner: OutputOwner): Promise<EditorOutp
   return newest?.value;
 }
 
-export type EditorSave =
-  { output: EditorOutput; saved: true } | { output: EditorOutput; saved: false; error: unknown; message: string };
+export type EditorSave = SaveOutcome<EditorOutput>;
 
-export interface EditorSaveSteps {
-  output: EditorOutput;
-  persist(output: EditorOutput): Promise<void>;
-  write(file: Blob, name: string, options: { details: true; requestId: string }): Promise<SavedOutput>;
+export interface EditorSaveSteps extends Omit<SaveSteps<EditorOutput>, 'finish'> {
   /** Records the save with the owner. */
   link?(output: EditorOutput): Promise<void>;
 }
 
-// By the id of the output. They live as long as the app, not the editor.
-const pending = new Map<string, Promise<EditorSave>>();
-/** Outputs whose file is on the device and must not be written again, but whose record isn't complete; by id. */
-const unrecorded = new Map<string, EditorOutput>();
+const receipts = createReceipts<EditorOutput>({
+  unrecorded: '파일은 저장됐어요. 저장 기록을 다시 저장해주세요.',
+  isComplete: ({ saved, linked }) => saved && linked,
+});
 
-export function pendingEditorSave(id: string): Promise<EditorSave> | undefined {
-  return pending.get(id);
-}
+export const { pending: pendingEditorSave, needsRecording: editorSaveNeedsRecording } = receipts;
 
-export function editorSaveNeedsRecording(id: string): boolean {
-  return unrecorded.has(id);
-}
-
-/**
- * Saves an output to the device, and never fails. An output has one save at a time, which outlives the editor and
- * writes the file only once.
- */
-export function saveEditorOutput(steps: EditorSaveSteps): Promise<EditorSave> {
-  const { id, saved, linked } = steps.output;
-  const running = pending.get(id);
-  if (running) return running;
-  const known = unrecorded.get(id);
-  if (!known && saved && linked) return Promise.resolve({ output: steps.output, saved: true });
-  const save = Promise.resolve()
-    .then(() => saveDurably({ ...steps, output: known ?? steps.output }))
-    .finally(() => pending.delete(id));
-  pending.set(id, save);
-  return save;
-}
-
-/** Runs the steps of a save. Each is stored before the next one begins, so that a save can go on after a restart. */
-async function saveDurably({ output, persist, write, link }: EditorSaveSteps): Promise<EditorSave> {
-  let record = output;
-  try {
-    if (!record.saved) {
-      // With the same id the device doesn't write a second file.
-      record = { ...record, exportRequestId: record.exportRequestId || crypto.randomUUID() };
-      // A full device can still give the file away.
-      await persist(record).catch(() => undefined);
-      const { blob, name, exportRequestId: requestId } = record;
-      const { persisted, media, message } = await write(blob, name, { details: true, requestId });
-      if (!persisted) throw new Error(message);
-      record = { ...record, saved: true, media, savedMessage: message };
-    }
-    unrecorded.set(record.id, record);
-    await persist(record);
-    await link?.(record);
-    record = { ...record, linked: true };
-    await persist(record);
-    unrecorded.delete(record.id);
-    return { output: record, saved: true };
-  } catch (error) {
-    const message = record.saved
-      ? '파일은 저장됐어요. 저장 기록을 다시 저장해주세요.'
-      : messageOf(error, '저장 공간을 확인하고 다시 시도해주세요.');
-    return { output: record, saved: false, error, message };
-  }
+/** Saves an output to the device and records that with its owner. It never fails, and outlives the editor. */
+export function saveEditorOutput({ link, ...steps }: EditorSaveSteps): Promise<EditorSave> {
+  return receipts.save({
+    ...steps,
+    async finish(output) {
+      await link?.(output);
+      const linked = { ...output, linked: true };
+      await steps.persist(linked);
+      return linked;
+    },
+  });
 }

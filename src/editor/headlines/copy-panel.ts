@@ -180,7 +180,6 @@ function clearHeadline(editor: EditorState): void {
   if (field) field.value = '';
   editor.focusEditorField('#edit-headline');
   editor.updateVisual();
-  editor.toast('제목을 비워 두면 디자인의 기본 제목이 들어가요.');
 }
 
 const edits: Record<string, (editor: EditorState) => unknown> = {

@@ -53,9 +53,8 @@ export const copyTargetClicks: EditorClick[] = [
   {
     attribute: 'data-copy-target',
     run(editor, target) {
-      const { p } = editor;
-      // What is written on is also what shows.
-      if (segmentsOf(p).length) p.segmentCopyMode = target === 'shared' ? 'shared' : 'per-segment';
+      // Beside cards that it wasn't made from, a clip's common texts can only be reached while they show.
+      if (target === 'shared' && hasOwnSegments(editor)) editor.p.segmentCopyMode = 'shared';
       editor.selectCopyTarget(target as CopyTargetId);
       showCards(editor);
     },

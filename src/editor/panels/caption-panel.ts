@@ -249,7 +249,7 @@ export const captionInputs: EditorField<HTMLInputElement>[] = [
       editor.p.aiLanguage = sourceLanguage(value);
     },
   },
-  { field: '#edit-hide-subtitles', run: (editor, box) => hideSubtitles(editor, box.checked) },
+  { field: '#edit-hide-subtitles', run: (editor, box) => hideSubtitles(editor, box.checked, { silent: true }) },
   {
     field: '#edit-auto-subtitles',
     run(editor, box) {

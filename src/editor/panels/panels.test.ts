@@ -1,4 +1,5 @@
 import { afterEach, expect, test, vi } from 'vitest';
+import { captionPresets } from '../../model/caption-presets';
 import { testCard } from '../../recommend/testing';
 import { matches } from '../../shared/hooks';
 import { clickRows, handleClick } from '../click-actions';
@@ -179,7 +180,13 @@ test('switching on the commentary of a segment writes its own, and leaves the sh
 });
 
 test('text styles are bounded, and an empty colour is the own one of the template', () => {
-  open({ textStyle: { captionColor: '#ffffff' } }, { tab: 'text' });
+  open({}, { tab: 'text' });
+  // The default template's card has no background to choose.
+  expect(find('[data-caption-bg="pill"]').disabled).toBe(true);
+  const style = captionPresets.find(
+    ({ layout }) => layout && !layout.textBoxes && !['graphic', 'comment'].includes(layout.kind),
+  )?.id;
+  open({ style, textStyle: { captionColor: '#ffffff' } }, { tab: 'text' });
   find('[data-caption-color=""]').click();
   expect(editor.p.textStyle?.captionColor).toBeUndefined();
   find('[data-caption-bg="pill"]').click();

@@ -46,9 +46,7 @@ export function segmentLabelBox({ p }: EditorState): Markup {
           placeholder="예: 추천템, 1단계 / 추천템 1, 가방, 파우치" value="${p.segmentLevelCustom}">`
       }
     </section>`;
-  return fold('segment-label', '🕒 시계 · 구간 표시', content, {
-    value: p.showSegmentLevel ? sample : CLOCKS.find(({ mode }) => mode === clock)?.name,
-  });
+  return fold('segment-label', '🕒 시계 · 구간 표시', content, { value: '구간 연결 설정' });
 }
 
 export const segmentLabelClicks: EditorClick[] = [

@@ -38,10 +38,17 @@ function paintCopyBar(
   const heading = copy.headline || captionPreset(shown.style).headline || '제목을 입력하세요';
   const note = copy.reinterpretationNote || '대사 분석 후 자동 추가';
   patchMarkup(tabs, editor.copyTargetTabsMarkup());
+  write('[data-fold="copy"] > summary > span', copySettings(editor));
   write('[data-headline-jump-prefix]', `✏️ ${copy.tagPrefix}제목:`);
   write('[data-headline-jump-prefix] ~ b', heading);
   write('[data-reinterp-jump-prefix]', `💬 ${copy.tagPrefix}하단 해설:`);
   write('[data-reinterp-jump-prefix] ~ b', copy.showReinterpretation ? note : '꺼짐');
+}
+
+/** What the closed row of the trim tab's texts says of them. */
+export function copySettings(editor: EditorState): string {
+  const state = (isOn: boolean) => (isOn ? '켜짐' : '꺼짐');
+  return `자막 ${state(!editor.p.hideSubtitles)} · 해설 ${state(editor.activeCopySnapshot().showReinterpretation)}`;
 }
 
 function paintSubtitleChip(chip: HTMLElement | null, isHidden: boolean): void {

@@ -1,5 +1,6 @@
 import { MAX_SOURCE_SECONDS } from '../../bridge/media-limits';
 import type { KeptSegment } from '../../model/ranges';
+import { UNPLAYABLE } from '../../render/recording/source-check';
 import { isAbort } from '../../shared/abort';
 import { html, setMarkup } from '../../shared/html';
 import { clamp } from '../../timeline/times';
@@ -26,7 +27,7 @@ export function stagePlayback(editor: EditorState): StagePlayback {
     stopSingleCuePlay: ({ pauseVideo = true } = {}) => stopLine(editor, pauseVideo),
     syncSingleCueButtons: () => markPlayingLine(editor),
     activePlaybackCuts: () => playedCuts(editor),
-    unsupported: () => refuseSource(editor),
+    unsupported: (reason = UNPLAYABLE) => refuseSource(editor, reason),
   };
 }
 
@@ -187,17 +188,12 @@ function paintPlayButtons({ dialog, icon }: EditorState, isPaused: boolean): voi
 }
 
 /** Gives up on a source that can't be played. What was edited before stays, and is stored at closing. */
-function refuseSource(editor: EditorState): void {
+function refuseSource(editor: EditorState, reason: string): void {
   editor.ready = false;
   editor.trimmer?.destroy();
   editor.trimmer = undefined;
   const controls = editor.find('.editor-controls');
-  if (controls) {
-    setMarkup(
-      controls,
-      html`<p class="note">이 브라우저에서 영상을 재생할 수 없어요. MP4(H.264) 또는 WebM 파일로 다시 시도해주세요.</p>`,
-    );
-  }
+  if (controls) setMarkup(controls, html`<p class="note">${reason}</p>`);
   const button = editor.find<HTMLButtonElement>('.editor-bottom [data-edit="export"]');
   if (button) button.disabled = true;
   editor.toast('영상을 재생할 수 없어요. 다른 형식의 파일을 선택해주세요.');

@@ -6,11 +6,13 @@ import { fillIn } from '../core/looking';
 import type { EditorState } from '../core/state';
 import { createRangePreview, type PreviewReport } from '../widgets/range-preview';
 import { followPlayback, keepInKeptTime } from './stage-media';
-import { takeSource } from './stage-source';
+import { receiveSource } from './stage-source';
 import './stage.css';
 
 /** Puts the player into the stage: the source's own, or the video site's for a link. What it plays comes last. */
 export function mountStage(editor: EditorState): void {
+  // A canvas doesn't follow when a piece of its font arrives.
+  document.fonts.addEventListener('loadingdone', () => editor.updateCaptionPreview(), { signal: editor.abort.signal });
   if (editor.isYoutube) mountEmbed(editor);
   else mountVideo(editor);
 }
@@ -44,11 +46,11 @@ function mountVideo(editor: EditorState): void {
 }
 
 function listenToPlayer(editor: EditorState, video: HTMLVideoElement): void {
-  editor.on(video, 'loadedmetadata', () => takeSource(editor, video));
-  editor.on(video, 'loadeddata', () => {
-    if (editor.p.kind === 'file' && !editor.p.poster) fillIn(editor, editor.makePoster);
-  });
+  editor.on(video, 'loadedmetadata', () => receiveSource(editor, video));
   editor.on(video, 'seeked', () => {
+    // The first picture of a source that was taken is that of the range's start.
+    if (editor.ready && !video.seeking && editor.p.kind === 'file' && !editor.p.poster)
+      fillIn(editor, editor.makePoster);
     if (editor.exporting) return;
     editor.renderBlurBoxes();
     editor.renderTrimBlurTool();

@@ -1,4 +1,4 @@
-import { html } from '../../shared/html';
+import { html, setMarkup } from '../../shared/html';
 import { patchMarkup } from '../../shared/patch';
 import { clamp } from '../../timeline/times';
 import { videoScale } from '../core/stage-data';
@@ -10,8 +10,15 @@ const percentOf = (scale: number) => Math.round(100 * scale);
 
 const isPressed = (preset: number, scale: number) => Math.abs(preset - scale) < 0.02;
 
-function badgeText({ p }: EditorState): string {
+export function scaleBadge({ p }: EditorState): string {
   return `현재 ${percentOf(videoScale(p))}% · ${p.fit === 'contain' ? '전체 보기' : '화면 채우기'}`;
+}
+
+/** The fold's closed row says it too. */
+function showBadge(editor: EditorState): void {
+  for (const badge of editor.dialog.querySelectorAll('[data-scale-badge], [data-fold="scale"] > summary > span')) {
+    setMarkup(badge, html`${scaleBadge(editor)}`);
+  }
 }
 
 /** Paints the tool that sets how large the picture stands in its window, and whether it fills it. */
@@ -19,11 +26,12 @@ export function renderScaleTool(editor: EditorState): void {
   const section = editor.find('.trim-scale-tool');
   if (!section) return;
   const scale = videoScale(editor.p);
+  showBadge(editor);
   const [otherFit, fitName] = editor.p.fit === 'contain' ? ['cover', '화면 채우기'] : ['contain', '전체 보기'];
   patchMarkup(
     section,
     html`
-      <header class="scale-head"><b>🔍 배율 변경하기</b><span data-scale-badge>${badgeText(editor)}</span></header>
+      <header class="scale-head"><b>🔍 배율 변경하기</b><span data-scale-badge>${scaleBadge(editor)}</span></header>
       <div class="scale-presets" role="group" aria-label="배율 프리셋">
         <button type="button" data-video-scale-step="-0.1" aria-label="배율 10% 축소">-10%</button>
         ${PRESETS.map(
@@ -78,8 +86,7 @@ export const scaleSlider: EditorField<HTMLInputElement> = {
     editor.p.videoScale = scale;
     editor.updateVisualSoon();
     const section = slider.closest('.trim-scale-tool');
-    const badge = section?.querySelector('[data-scale-badge]');
-    if (badge) badge.textContent = badgeText(editor);
+    showBadge(editor);
     for (const button of section?.querySelectorAll<HTMLElement>('[data-video-scale]') ?? []) {
       button.ariaPressed = String(isPressed(Number(button.dataset.videoScale), scale));
     }

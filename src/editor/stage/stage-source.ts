@@ -3,6 +3,8 @@ import { isNative } from '../../bridge/plugins';
 import { cleanCue } from '../../copy/cue-text';
 import { sourceLanguage } from '../../language/language-policy';
 import type { Recommendation } from '../../model/recommendation';
+import { checkSource, UNPLAYABLE } from '../../render/recording/source-check';
+import { messageOf } from '../../shared/text';
 import { sanitizeProjectCuts } from '../../timeline/tidy-cuts';
 import { clamp, thousandth } from '../../timeline/times';
 import { trimSnapshot } from '../../timeline/trim-history';
@@ -14,19 +16,24 @@ import type { EditorState } from '../core/state';
 /** Seconds of source from which the waveform first shows the whole of it. */
 const WIDE_SOURCE = 90;
 
-/** Takes the length of the source once the player knows it: from here on it can be edited. */
-export function takeSource(editor: EditorState, video: HTMLVideoElement): void {
-  const { p } = editor;
-  const { duration } = video;
-  if (!(Number.isFinite(duration) && duration > 0)) {
-    editor.unsupported();
-    return;
-  }
+/** Checks the source once the player has its metadata, and takes it or refuses it. */
+export async function receiveSource(editor: EditorState, video: HTMLVideoElement): Promise<void> {
   if (editor.ready) {
     comeBack(editor, video);
     return;
   }
-  editor.frame.style.setProperty('--picture', String(video.videoWidth / video.videoHeight || 16 / 9));
+  // A player that broke meanwhile is loaded again, or refused, by the listener to its failures.
+  const isOvertaken = () => editor.abort.signal.aborted || video.error || video.readyState === video.HAVE_NOTHING;
+  const duration = await checkSource(video).catch(error => {
+    if (!isOvertaken()) editor.unsupported(messageOf(error, UNPLAYABLE));
+  });
+  if (duration && !isOvertaken()) takeSource(editor, video, duration);
+}
+
+/** Takes a source of so many seconds: from here on it can be edited. */
+function takeSource(editor: EditorState, video: HTMLVideoElement, duration: number): void {
+  const { p } = editor;
+  editor.frame.style.setProperty('--picture', String(video.videoWidth / video.videoHeight));
   editor.duration = duration;
   editor.ready = true;
   editor.wasReady = true;

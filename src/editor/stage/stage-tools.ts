@@ -109,6 +109,7 @@ function renderBgmTool({ find, p, customBgmList, bgmPreview, bgmStagePlaying, ..
 function toggleTemplateView(editor: EditorState, button: HTMLElement): void {
   const isShown = editor.dialog.classList.toggle(TEMPLATE_VIEW);
   button.textContent = isShown ? '화면 확대' : '9:16 템플릿';
+  editor.updateCaptionPreview();
   // The boxes stand on the picture, which has its new size with the next frame.
   requestAnimationFrame(() => editor.renderBlurBoxes());
 }
@@ -149,7 +150,11 @@ export const stageClicks: EditorClick[] = [
   {
     attribute: 'data-edit',
     word: 'enlarge-preview',
-    run: editor => editor.ready && !editor.exporting && editor.previewInspector?.open(),
+    run(editor) {
+      if (!editor.ready || editor.exporting) return;
+      editor.previewInspector?.open();
+      editor.updateCaptionPreview();
+    },
   },
   {
     attribute: 'data-edit',

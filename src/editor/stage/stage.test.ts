@@ -9,7 +9,7 @@ import { testEditor } from '../testing';
 import { stagePlayback } from './stage-media';
 import { mountStage } from './stage-mount';
 import { stagePainters } from './stage-paint';
-import { takeSource } from './stage-source';
+import { receiveSource } from './stage-source';
 
 let editor: EditorState;
 
@@ -92,7 +92,7 @@ test('a source that cannot be played is refused, and what was edited before it f
   expect(editor).toMatchObject({ ready: false, wasReady: true });
 });
 
-test('the range is brought into the source, and one that is too long still opens', async () => {
+test('the range is brought into the source, and stays when the source is loaded again', async () => {
   for (const [start, end, opened] of [
     [20, 70, { start: 20, end: 29 }],
     [28.99, 29, { start: 28.9, end: 29 }],
@@ -104,11 +104,8 @@ test('the range is brought into the source, and one that is too long still opens
   }
   const video = await openStage();
   Object.assign(editor.p, { start: 0, end: 62 });
-  takeSource(editor, video);
+  await receiveSource(editor, video);
   expect(editor.p.end).toBe(62);
-  editor.ready = false;
-  takeSource(editor, { ...video, duration: 100 });
-  expect(editor.renderControls).toHaveBeenCalled();
 });
 
 test('a range that nobody has chosen moves to the best card', async () => {

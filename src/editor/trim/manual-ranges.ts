@@ -207,6 +207,7 @@ function preview(editor: EditorState, index: number | null | undefined): void {
   const all = index === undefined && manualSelections.length ? manualSelections : [currentRange(editor)];
   const steps = previewSteps(one ? [one] : all, duration);
   startPreview(editor, one ? steps.map(step => ({ ...step, index: index ?? 0 })) : steps);
+  editor.dialog.scrollTop = 0;
 }
 
 function startPreview(editor: EditorState, steps: RangePreviewStep[]): void {
@@ -215,5 +216,4 @@ function startPreview(editor: EditorState, steps: RangePreviewStep[]): void {
   rangePreview?.stop();
   dialog.classList.add('range-previewing');
   rangePreview?.start(steps);
-  dialog.scrollTop = 0;
 }

@@ -6,6 +6,8 @@ import { showCards, trimmerCues } from '../cards/card-list';
 import { fold, pressed } from '../core/panel-parts';
 import type { EditorClick, EditorState } from '../core/state';
 import { copyStrips } from '../headlines/copy-panel';
+import { copySettings } from '../stage/stage-labels';
+import { scaleBadge } from '../stage/stage-scale';
 import { mountTrimmer, showsTranscript, TRANSCRIPT_VIEW_KEY } from './trim-wiring';
 
 /** The trim tab. The range comes first; its texts are one press away. */
@@ -17,14 +19,14 @@ export function trimPanel(editor: EditorState): Markup {
         <button type="button" ${pressed(!isList)} data-trim-view="waveform">파형으로 보기</button>
         <button type="button" ${pressed(isList)} data-trim-view="transcript">자막으로 보기</button>
       </div>
-      ${fold('copy', '제목·자막·해설', html`<div class="trim-copy-tabs-host" data-own></div>${copyStrips(editor)}`)}
+      ${fold('copy', '제목·자막·해설', html`<div class="trim-copy-tabs-host" data-own></div>${copyStrips(editor)}`, { value: copySettings(editor) })}
     </div>
     <div class="editor-audio-trim" data-own></div>
     ${
       !editor.isYoutube &&
       html`
         <div class="folds">
-          ${fold('scale', '🔍 배율 변경하기', html`<section class="trim-scale-tool" aria-label="배율 변경하기" data-own></section>`)}
+          ${fold('scale', '🔍 배율 변경하기', html`<section class="trim-scale-tool" aria-label="배율 변경하기" data-own></section>`, { value: scaleBadge(editor) })}
         </div>
         <section class="trim-bgm-tool" aria-label="음악 교체하기" data-own></section>
         <section class="trim-blur-tool" aria-label="구간별 블러 설정" data-own></section>`

@@ -6,7 +6,6 @@ import { type AudioTrimmerOptions, mountAudioTrimmer, type RangeCallbacks } from
 import { cardCallbacks } from '../cards/card-callbacks';
 import { cardOptions, trimmerCues } from '../cards/card-list';
 import type { EditorState } from '../core/state';
-import { makesSeveral } from '../export/hand-off';
 
 export const TRANSCRIPT_VIEW_KEY = 'kovimbra-trim-transcript-view';
 
@@ -40,7 +39,6 @@ function clipOptions(editor: EditorState) {
     activeSelection: editor.activeManualIndex,
     emptySelection: Boolean(p.manualRangesEmpty) && !manualSelections.length,
     canRestoreSelection: Boolean(p.lastRemovedManualSelection),
-    oneShortOnly: !makesSeveral(editor.context),
     playbackScope: editor.playbackScope,
     transcriptMode: showsTranscript(),
     disabled: !ready || analyzing || isYoutube,

@@ -195,11 +195,11 @@ function emptyView({ options }: View): Markup {
 
 function listView(view: View): Markup {
   return html`
-    <p class="lines-help">문장을 누르면 해당 장면으로 이동해요. 시작·끝으로 남길 구간을 정하거나 대사를 직접 수정·삭제·복구하세요.</p>
     ${cardBar(view.options)}
     ${filterBar(view)}
     <ol class="lines" aria-label="시간별 자막 목록">${shownLines(view).map(index => rowView(view, index))}</ol>
-    ${view.filter === 'all' && pageBar(view)}`;
+    ${view.filter === 'all' && pageBar(view)}
+    <p class="lines-help">문장을 누르면 해당 장면으로 이동해요. 시작·끝으로 남길 구간을 정하거나 대사를 직접 수정·삭제·복구하세요.</p>`;
 }
 
 const pressed = (isPressed: boolean) => html`aria-pressed="${String(isPressed)}"`;

@@ -23,22 +23,31 @@ const quickLanguages: readonly { id: OutputLanguage; name: string; also?: Output
   { id: 'original', name: '🇰🇷 한국어(원문)', also: 'ko' },
 ];
 
+const shownLanguage = (project: Translatable) =>
+  project.outputLanguage ?? project.displayTranslation?.target ?? 'original';
+
+/** The three buttons that change the language at once. */
+export function quickLanguageButtons(project: Translatable, disabled = false): Markup {
+  const current = shownLanguage(project);
+  return html`${quickLanguages.map(
+    ({ id, name, also }) =>
+      html`<button type="button" class="button small" data-quick-translate="${id}" aria-pressed="${String(current === id || current === also)}" ${disabled && 'disabled'}>${name}</button>`,
+  )}`;
+}
+
 /**
  * The control for the language in which a project shows its texts. The host knows the button to the dialog by
  * `attribute`, and serves the buttons with `data-quick-translate` too.
  */
 export function translationControl(project: Translatable, attribute = html`data-edit="translate-text"`): Markup {
   const { displayTranslation: stored } = project;
-  const current = project.outputLanguage ?? stored?.target ?? 'original';
+  const current = shownLanguage(project);
   const isOn = stored !== undefined && stored.target !== 'original';
   const isStale = isOn && !hasDisplayTranslation(project);
   return html`
     <section class="text-translation-control">
       <h3>제목·자막 표시 언어 · ${displayLanguageName(current)}${isOn && stored.bilingual && ' (원문+번역 2줄)'}</h3>
-      ${quickLanguages.map(
-        ({ id, name, also }) =>
-          html`<button type="button" class="button small" data-quick-translate="${id}" aria-pressed="${String(current === id || current === also)}">${name}</button>`,
-      )}
+      ${quickLanguageButtons(project)}
       <button type="button" class="button small" ${attribute}>상세 번역 설정</button>
       <p>${isStale ? '원문이 바뀌어 번역을 다시 적용해야 합니다.' : '버튼을 누르면 즉시 해당 언어로 제목·자막이 바뀝니다'}</p>
     </section>`;

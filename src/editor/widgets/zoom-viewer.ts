@@ -100,7 +100,7 @@ function openViewer(options: EditorPreviewOptions, onGone: () => void): Viewer {
   const dialog = document.createElement('dialog');
   dialog.className = `editor-preview-viewer ${options.shorts ? 'shorts-viewer' : ''}`;
   dialog.ariaLabel = `${options.title ?? '편집 미리보기'} 확대`;
-  setMarkup(dialog, viewerMarkup(options));
+  setMarkup(dialog, html`<div class="viewer-screen">${viewerMarkup(options)}</div>`);
   const viewport = partOf(dialog, '.editor-preview-viewport');
   const space = partOf(dialog, '.editor-preview-space');
   const hint = partOf(dialog, '.editor-preview-hint');
