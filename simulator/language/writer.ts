@@ -22,6 +22,8 @@ export function translate(source: string, target: TranslationTarget): string {
   const words = source.split(/\s+/).filter(Boolean).slice(0, 12);
   const terms = translationTermHints(source, target).map(({ forms }) => forms[0] ?? '');
   const parts = [...words.map(word => /\d+/.exec(word)?.[0] ?? wordFor(word, target)), ...terms];
+  // A file name such as "talk.mp4" would come out as a bare number.
+  if (/\p{L}/u.test(source) && !/\p{L}/u.test(parts.join(''))) parts.unshift(wordFor(source, target));
   const text = parts.join(target === 'ja' ? '' : ' ');
   const { forbidden, unknown } = negations[target];
   return [text, !keepsProhibition(source, text, target) && forbidden, !keepsCannotKnow(source, text, target) && unknown]
@@ -29,7 +31,17 @@ export function translate(source: string, target: TranslationTarget): string {
     .join(' ');
 }
 
+/** What the site's short videos are about. A search for these must find them, so they are translated truly. */
+const topicWords: readonly Readonly<Record<TranslationTarget, string>>[] = [
+  { ko: '강아지', en: 'puppy', ja: '子犬' },
+  { ko: '고양이', en: 'cat', ja: '猫' },
+  { ko: '오리', en: 'duck', ja: 'アヒル' },
+  { ko: '동물', en: 'animal', ja: '動物' },
+];
+
 function wordFor(word: string, target: TranslationTarget): string {
+  const topic = topicWords.find(forms => Object.values(forms).includes(word.toLowerCase()));
+  if (topic) return topic[target];
   const words = vocabulary[target];
   const sum = Array.from(word, character => character.codePointAt(0) ?? 0).reduce((total, code) => total + code, 0);
   return words[sum % words.length] ?? '';
@@ -68,7 +80,10 @@ const endings: Readonly<Record<TranslationTarget, string>> = { ko: '장면이에
 export function describeScenes(rows: readonly Row[], language: TranslationTarget) {
   return rows.map(({ rank, sourceTitle }) => {
     const title = translate(sourceTitle, language);
-    return { rank, title: title.slice(0, 60), description: `${title} ${endings[language]}`.slice(0, 180) };
+    // A description that repeats its title isn't drawn, so it tells the words the other way round.
+    const retold = translate(sourceTitle.split(/\s+/).reverse().join(' '), language);
+    const told = retold.includes(title.slice(0, 60)) ? wordFor(`${rank}${sourceTitle}`, language) : retold;
+    return { rank, title: title.slice(0, 60), description: `${told} ${endings[language]}`.slice(0, 180) };
   });
 }
 

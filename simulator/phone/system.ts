@@ -24,11 +24,12 @@ export function systemServices(inside: Inside, shared: ShareRecord[]) {
     },
 
     Filesystem: {
-      async writeFile({ path, data, directory }: { path: string; data: string; directory?: string }) {
-        if (directory !== 'CACHE') throw new PhoneError('이 폴더에는 쓸 수 없어요.', 'BAD_FOLDER');
-        refuseWhenFull(inside);
-        const uri = `file:///data/user/0/studio/cache/${path.split('/').map(encodeURIComponent).join('/')}`;
-        return { uri: inside.files.put(uri, new Blob([bytesOf(data)])) };
+      async writeFile(write: FileWrite) {
+        return { uri: inside.files.put(writableUri(inside, write), new Blob([bytesOf(write.data)])) };
+      },
+      async appendFile(write: FileWrite) {
+        const uri = writableUri(inside, write);
+        inside.files.put(uri, new Blob([inside.files.get(uri) ?? '', bytesOf(write.data)]));
       },
     },
 
@@ -49,6 +50,19 @@ export function systemServices(inside: Inside, shared: ShareRecord[]) {
       request: sendRequest,
     },
   };
+}
+
+interface FileWrite {
+  path: string;
+  /** The bytes as base64. */
+  data: string;
+  directory?: string;
+}
+
+function writableUri(inside: Inside, { path, directory }: FileWrite): string {
+  if (directory !== 'CACHE') throw new PhoneError('이 폴더에는 쓸 수 없어요.', 'BAD_FOLDER');
+  refuseWhenFull(inside);
+  return `file:///data/user/0/studio/cache/${path.split('/').map(encodeURIComponent).join('/')}`;
 }
 
 interface HttpRequest {

@@ -1,5 +1,6 @@
 import { type VideoSite, videoSite } from '../site/site';
 import { accountStandIns } from './account';
+import { catalogServer } from './catalog';
 import { type Routes, type RunningServer, startServer } from './server';
 import { studioServer } from './studio';
 
@@ -7,8 +8,9 @@ import { studioServer } from './studio';
  * Every stand-in, under the server that answers for it. A new one is one line here: anything that has `routes`.
  * `npm start` loads this file once through Vite, so a stand-in imports what it needs at its top, never with `import()`.
  */
-const standIns = (_site: VideoSite) => ({
+const standIns = (site: VideoSite) => ({
   catalog: {
+    dataset: catalogServer(site),
     studio: studioServer(),
   },
   account: accountStandIns(),

@@ -23,6 +23,22 @@ const SPOKEN: Speech = {
   ],
 };
 
+/** Whole sentences that fill a window of 25 s: a problem, its cause and its cure, so that a planner finds a short in them. */
+export const LESSON: Speech = {
+  language: 'ko',
+  words: [
+    '국물이 밍밍한 이유는 김치를 볶지 않았기 때문입니다.',
+    '냄비에 기름을 두르고 김치를 볶아 주세요.',
+    '신맛은 설탕으로 줄일 수 있습니다.',
+    '먼저 볶고 끓이면 밍밍한 국물은 해결됩니다.',
+  ].flatMap((sentence, line) =>
+    sentence.split(' ').map((word, index) => {
+      const at = (words: number) => (50 + 550 * line + 70 * words) / 100;
+      return { text: ` ${word}`, start: at(index), end: at(index + 1) };
+    }),
+  ),
+};
+
 /** Some of Whisper's hundred. A language that is missing here is left out of the prompt without a word. */
 const LANGUAGES = 'en zh de es ru ko fr ja pt tr pl nl ar sv it id hi vi uk th'.split(' ');
 

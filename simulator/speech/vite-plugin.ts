@@ -1,19 +1,18 @@
 import type { Plugin } from 'vite';
 import { tinyEmbedder } from './tiny-embedder.ts';
-import { tinyWhisper } from './tiny-whisper.ts';
+import { LESSON, tinyWhisper } from './tiny-whisper.ts';
 
+/** One token for each character, as the real model has for much of Japanese. */
 const japanese = {
   language: 'ja',
-  words: [
-    { text: '今日は', start: 0.5, end: 1.1 },
-    { text: 'いい天気', start: 1.1, end: 2 },
-  ],
+  words: [...'今日はいい天気'].map((text, index) => ({ text, start: (index + 1) / 2, end: (index + 2) / 2 })),
 };
 
 /** The tiny models, by their folder. The first two stand in for the app's own. */
 const models = {
   'onnx-community/whisper-tiny_timestamped': tinyWhisper(),
   'Xenova/multilingual-e5-small': tinyEmbedder(),
+  'hears-sentences': tinyWhisper(LESSON),
   'hears-japanese': tinyWhisper(japanese),
   'hears-nothing': tinyWhisper({ language: 'ko', words: [] }),
 };

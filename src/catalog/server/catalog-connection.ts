@@ -1,0 +1,126 @@
+import { onAbort, pause, raceAbort } from '../../shared/abort';
+import { SERVER_KEY, serverAddress } from '../../shared/server-address';
+import { allCatalog, type CatalogSchedule, catalogState, onSyncInOtherWindow } from '../catalog-store';
+import { beginTrial, catalogAddress, endTrial, forgetAddress, requestCatalogServer } from './catalog-request';
+import { ADDRESS_CHANGED, type CatalogUpdate, syncCatalog, syncSettled, updateOf } from './catalog-sync';
+import { collectPhoneCatalogSlot } from './phone-slots';
+
+// The standing connection: a long poll while the app is in sight, and the change to another server.
+
+export interface CatalogApiStatus {
+  configured: true;
+  address: string;
+  online: boolean;
+  /** The number of records that the device holds. */
+  total: number;
+  /** The time of the last synchronisation; 0 when there was none. */
+  syncedAt: number;
+  schedule?: CatalogSchedule;
+  lastJob?: unknown;
+}
+
+const WAIT_TIMEOUT_MS = 30_000;
+const RETRY_MS = 15_000;
+
+let listener: (update: CatalogUpdate) => void = () => {};
+/** Aborts when the address changes, and with it the loop and the search session that belong to the old one. */
+let addressInUse = new AbortController();
+/** The signal of the loop that is running. */
+let watching: AbortSignal | undefined;
+
+/** A signal that aborts when the server's address is changed. */
+export const untilAddressChange = (): AbortSignal => addressInUse.signal;
+
+function leaveAddress(): void {
+  addressInUse.abort();
+  addressInUse = new AbortController();
+}
+
+/** Synchronises, and tells the listener if anything came. One update can reach it twice. */
+export async function syncAndTell(): Promise<void> {
+  const result = await syncCatalog();
+  if (result.changed) listener(result);
+}
+
+/** One pass of the loop. False when the server keeps reporting a change that it doesn't hand out. */
+async function awaitChange(signal: AbortSignal): Promise<boolean> {
+  await raceAbort(signal, syncAndTell());
+  const { cursor, datasetId } = await catalogState();
+  const waiting = requestCatalogServer('wait', { after: cursor }, { timeout: WAIT_TIMEOUT_MS, signal });
+  const reply = await raceAbort(signal, waiting);
+  if (reply.revision === cursor && reply.datasetId === datasetId) return true;
+  const result = await syncCatalog();
+  listener(result);
+  return result.state.cursor !== cursor || result.state.datasetId !== datasetId;
+}
+
+async function watchCatalogServer(): Promise<void> {
+  const { signal } = addressInUse;
+  if (watching === signal) return;
+  watching = signal;
+  while (!document.hidden && !signal.aborted) {
+    const goesOn = await awaitChange(signal).catch(async () => {
+      if (!signal.aborted) await collectPhoneCatalogSlot().catch(() => undefined);
+      return false;
+    });
+    if (!goesOn) await pause(RETRY_MS, signal).catch(() => undefined);
+  }
+  if (watching === signal) watching = undefined;
+}
+
+function resumeCatalogSync(): void {
+  if (document.hidden) return;
+  syncAndTell().catch(() => undefined);
+  void watchCatalogServer();
+}
+
+function followOtherAddress({ key }: StorageEvent): void {
+  if (key !== SERVER_KEY) return;
+  leaveAddress();
+  void watchCatalogServer();
+}
+
+/** Names the one listener for changes of the catalog, and keeps the catalog synchronised until the signal aborts. */
+export function receiveCatalogUpdates(hear: typeof listener, signal?: AbortSignal): void {
+  listener = hear;
+  onSyncInOtherWindow(items => listener(updateOf(items)));
+  document.addEventListener('visibilitychange', resumeCatalogSync, { signal });
+  window.addEventListener('online', resumeCatalogSync, { signal });
+  window.addEventListener('storage', followOtherAddress, { signal });
+  if (signal) onAbort(signal, leaveAddress);
+  resumeCatalogSync();
+}
+
+/** Synchronises, and says how things stand. */
+export async function youtubeApiStatus(): Promise<CatalogApiStatus> {
+  const online = await syncAndTell().then(
+    () => true,
+    () => false,
+  );
+  const { syncedAt = 0, status } = await catalogState();
+  const total = (await allCatalog()).length;
+  const { schedule, lastJob } = status ?? {};
+  return { configured: true, address: catalogAddress(), online, total, syncedAt, schedule, lastJob };
+}
+
+/** Moves to the server that the creator has entered. If that fails, address and catalog stay as they were. */
+export async function configureYoutubeApi(text: string): Promise<void> {
+  const origin = serverAddress(text.trim());
+  beginTrial(origin);
+  leaveAddress();
+  try {
+    await syncSettled();
+    const { state } = await syncCatalog();
+    if (state.server !== origin) throw new Error(ADDRESS_CHANGED);
+  } finally {
+    endTrial(origin);
+    void watchCatalogServer();
+  }
+}
+
+/** Returns to the default server. */
+export function clearYoutubeApi(): void {
+  forgetAddress();
+  leaveAddress();
+  if (watching) void watchCatalogServer();
+}

@@ -1,0 +1,72 @@
+import { receiveCatalogUpdates } from '../catalog/server/catalog-connection';
+import type { CatalogUpdate } from '../catalog/server/catalog-sync';
+import type { DiscoveryServices } from '../model/neighbours';
+import { type Room, type RoomHost, tellFailure } from '../shared/room';
+import { appSearchItems, find } from './core/find-state';
+import {
+  CHANNELS_KEY,
+  FEEDS_KEY,
+  findFollowedChannelForRecord,
+  followedVideos,
+  INTEREST_KEYWORDS_KEY,
+  purgeOwnFollowedChannels,
+} from './core/followed-store';
+import { enrichRecordWithCatalog, knownVideo, loadKnownVideos } from './core/known-videos';
+import { applyVideoMetadata } from './core/video-metadata-ui';
+import type { ScreenServices } from './screens';
+
+/** The way to the page and the sheets of `screens.ts`, which come with their route or their first control. */
+export interface ScreensDoor {
+  room?: Room<ScreenServices>;
+  open(): Promise<Room<ScreenServices>>;
+}
+
+/** What of discovery runs from the start: the standing connection, and the lists that other rooms paint from. */
+export function discoveryRoom(host: RoomHost, door: ScreensDoor): Room<DiscoveryServices> {
+  async function screens(): Promise<ScreenServices> {
+    const { services } = await door.open();
+    if (!services) throw new Error('The screens of discovery offer no services.');
+    return services;
+  }
+
+  function hearUpdate({ changed, metadataOnly, items }: CatalogUpdate): void {
+    if (!changed) return;
+    if (metadataOnly) {
+      applyVideoMetadata(items);
+      return;
+    }
+    find.connection = 'connected';
+    find.isRefreshPending = true;
+    host.toast(`영상 목록 ${changed}건을 업데이트했어요.`);
+    door.room?.services?.refreshCatalogResults();
+  }
+
+  return {
+    services: {
+      appSearchItems,
+      searchCountry: () => find.settings.country,
+      loadKnownVideos,
+      knownVideo,
+      followedVideos: () => followedVideos(),
+      enrichRecordWithCatalog,
+      applyVideoMetadata,
+      findFollowedChannelForRecord,
+      purgeOwnFollowedChannels: () => purgeOwnFollowedChannels(host),
+      repaintCopyrightReport: videoId => door.room?.services?.repaintCopyrightReport(videoId),
+      openFreshSearch: () => void tellFailure(host, async () => (await screens()).openFreshSearch()),
+      youtubeApiSheet: async () => (await screens()).youtubeApiSheet(),
+      channelAddSheet: async prefill => (await screens()).channelAddSheet(prefill),
+      followChannelFromVideoRecord: async (video, options) =>
+        (await screens()).followChannelFromVideoRecord(video, options),
+      openSimilarChannelsSheet: async seeds => (await screens()).openSimilarChannelsSheet(seeds),
+    },
+    async start() {
+      receiveCatalogUpdates(hearUpdate);
+      window.addEventListener('storage', ({ key }) => {
+        if (key === CHANNELS_KEY || key === FEEDS_KEY || key === INTEREST_KEYWORDS_KEY) host.render();
+      });
+      await host.neighbours.load('workflow');
+      purgeOwnFollowedChannels(host);
+    },
+  };
+}
