@@ -1,0 +1,116 @@
+import { siteAddresses } from '../../bridge/sites';
+import { defaultVideoTitle, watchLink } from '../../bridge/video-links';
+import { outputLanguage } from '../../language/language-policy';
+import type { Project } from '../../model/project';
+import type { WorkflowDraft } from '../../model/workflow';
+import { isRecord } from '../../shared/text';
+
+// The rules of the draft. What changes it answers the fields to lay over it; `undefined` takes a field away.
+
+export type DraftPatch = Partial<WorkflowDraft>;
+
+export const DEFAULT_STYLE = 'layout-dark';
+
+const noChannel = {
+  channelHandle: '',
+  channelName: '',
+  channelId: '',
+  channelUrl: '',
+  channelAccount: '',
+  studioUrl: siteAddresses.studio,
+  channelUserSelected: false,
+} satisfies DraftPatch;
+
+const defaults: WorkflowDraft = {
+  style: DEFAULT_STYLE,
+  query: '',
+  url: '',
+  id: '',
+  title: '',
+  headline: '',
+  caption: '',
+  platform: 'youtube',
+  projectId: '',
+  ...noChannel,
+};
+
+type Check = (value: unknown) => boolean;
+
+const isText: Check = value => typeof value === 'string';
+const isFlag: Check = value => typeof value === 'boolean';
+const isOneOf =
+  (...known: unknown[]): Check =>
+  value =>
+    known.includes(value);
+
+/** What the fields must be that hold more than any text. */
+const checks: Partial<Record<string, Check>> = {
+  channelUserSelected: isFlag,
+  showReinterpretation: isFlag,
+  recommendKind: isOneOf('talk', 'music'),
+  uploadLanguage: isOneOf('ko', 'en', 'ja'),
+  bgm: value => isRecord(value) && isText(value.preset),
+  videoScale: Number.isFinite,
+  musicTargetDuration: Number.isFinite,
+  musicPreRoll: Number.isFinite,
+  _scriptCycle: Number.isInteger,
+  _reinterpCycle: Number.isInteger,
+} satisfies Partial<Record<keyof WorkflowDraft, Check>>;
+
+/** The draft in a stored value. A field of the wrong type gives way to its default, as does a channel nobody chose. */
+export function normalizeDraft(stored: unknown): WorkflowDraft {
+  const fields = isRecord(stored) ? { ...stored, channelUserSelected: Boolean(stored.channelUserSelected) } : {};
+  const sound = Object.entries(fields).filter(([field, value]) => (checks[field] ?? isText)(value));
+  const draft: WorkflowDraft = { ...defaults, ...Object.fromEntries(sound) };
+  return { ...draft, platform: draft.platform || defaults.platform, ...(!draft.channelUserSelected && noChannel) };
+}
+
+/** Chooses a video of the site, or none with an empty id. What belonged to another video goes. */
+export function withVideo(draft: WorkflowDraft, id: string, title?: string): DraftPatch {
+  const cleared: DraftPatch =
+    id === draft.id ? {} : { projectId: '', headline: '', caption: '', recommendKind: 'talk' };
+  return { ...cleared, id, url: id && watchLink(id), title: id && (title || defaultVideoTitle(id)) };
+}
+
+/** The draft's original: its file project, for as long as that is one of the draft's video. */
+export function linkedProject(draft: WorkflowDraft, projects: readonly Project[]): Project | undefined {
+  return projects.find(
+    ({ id, kind, sourceYoutubeId = '' }) => id === draft.projectId && kind === 'file' && sourceYoutubeId === draft.id,
+  );
+}
+
+/** The texts that the creator wrote for no original yet. Those that the original has belong to it, and to no other. */
+export function unclaimedTexts({ headline, caption }: WorkflowDraft, original: Project | undefined) {
+  return {
+    headline: headline === original?.headline ? '' : headline,
+    caption: caption === original?.caption ? '' : caption,
+  };
+}
+
+/** The settings that the draft writes into its original whenever the editor opens. */
+const OVERRIDING = [
+  'bgm',
+  'videoScale',
+  'recommendKind',
+  'musicTargetDuration',
+  'musicPreRoll',
+  'musicPhraseStyle',
+  'musicCustomPhrase',
+] as const;
+
+/** Brings those settings in line with a project, so that the next opening undoes nothing. Unset ones stay unset. */
+export function settingsOf(draft: WorkflowDraft, project: Project): DraftPatch {
+  const held = OVERRIDING.filter(field => draft[field] !== undefined);
+  return Object.fromEntries(held.map(field => [field, structuredClone(project[field])]));
+}
+
+/** Follows the original after it was edited. */
+export function following(draft: WorkflowDraft, project: Project): DraftPatch {
+  return {
+    ...settingsOf(draft, project),
+    style: project.style,
+    headline: project.headline ?? '',
+    caption: project.caption ?? '',
+    outputLanguage: outputLanguage(project.outputLanguage ?? project.displayTranslation?.target),
+  };
+}

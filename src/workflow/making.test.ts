@@ -1,0 +1,216 @@
+import { expect, test, vi } from 'vitest';
+import { watchLink } from '../bridge/video-links';
+import type { CreatorChannel } from '../model/creator';
+import type { Recommendation } from '../model/recommendation';
+import type { SavedSource } from '../model/sources';
+import { partOf } from '../shared/html';
+import { workflowDraft } from './core/draft';
+import type { WorkflowHost } from './core/host';
+import { workflowSourcesSheet } from './making/link-ui';
+import { action, openWorkflow, original, VIDEO_A, VIDEO_B, videoFile } from './testing';
+
+const ofA = { sourceYoutubeId: VIDEO_A };
+const onA = { id: VIDEO_A, url: watchLink(VIDEO_A), title: '김치찌개 레시피', projectId: 'a' };
+const cards = { recommendations: [{ start: 0, end: 5 } as Recommendation], selectedRecommendations: [0] };
+const link = (id: string, fields: Partial<SavedSource> = {}) => ({
+  id,
+  title: `링크 ${id}`,
+  url: '',
+  createdAt: 1,
+  ...fields,
+});
+const libraryOf = (...links: SavedSource[]) => ({ savedSources: () => links, setSourceTemplate: vi.fn() });
+
+test('a link that was typed but not applied counts at the launch, and leaves the former original alone', async () => {
+  const a = original('a', ofA);
+  const { host, press, enter, toasts, project } = openWorkflow('shorts-create', { draft: onA, projects: [a] });
+  await enter('#workflow-url', 'abc');
+  await press('#workflow-ready-edit');
+  expect([toasts, workflowDraft().projectId]).toEqual([['올바른 유튜브 영상 링크를 넣어주세요.'], 'a']);
+
+  await enter('#workflow-url', `youtu.be/${VIDEO_B}`);
+  await press('#workflow-ready-edit');
+  expect(toasts.at(-1)).toBe('먼저 원본 영상 선택에서 편집할 영상을 연결해주세요.');
+  expect(workflowDraft()).toMatchObject({ id: VIDEO_B, url: watchLink(VIDEO_B), projectId: '' });
+  expect(project('a')).toBe(a);
+  expect(host.launchEditor).not.toHaveBeenCalled();
+});
+
+test('the editor opens on the draft’s choices; the video keeps its title, and cards of another kind go', async () => {
+  const draft = { ...onA, style: 'impact', headline: '두 줄\n제목', recommendKind: 'music', videoScale: 1.15 } as const;
+  const projects = [original('a', { ...ofA, ...cards, caption: '원본의 자막' })];
+  const { host, press, project, value } = openWorkflow('shorts-create', { draft, projects });
+  expect(value('#workflow-headline')).toBe('두 줄\n제목');
+  await press('#workflow-waveform-recommend');
+  expect(host.launchEditor).toHaveBeenCalledWith(project('a'), { recommendMode: true, initialTab: 'trim' });
+  expect(project('a')).toMatchObject({
+    style: 'kinetic',
+    headline: '두 줄\n제목',
+    caption: '원본의 자막',
+    videoScale: 1.15,
+  });
+  expect([project('a')?.recommendKind, project('a')?.recommendations]).toEqual(['music', undefined]);
+  expect(workflowDraft().title).toBe('김치찌개 레시피');
+});
+
+test('another kept original brings its own texts; one of another video is copied for the chosen one', async () => {
+  const projects = [original('a', { headline: 'A 제목', caption: 'A 자막' }), original('b', { headline: 'B 제목' })];
+  const draft = { projectId: 'a', headline: 'A 제목', caption: '새로 쓴 자막' };
+  const { host, services, press, project, text } = openWorkflow('shorts-create', { draft, projects });
+  await press('#workflow-original-select');
+  await press('[data-workflow-original="b"]');
+  expect(workflowDraft()).toMatchObject({ projectId: 'b', headline: 'B 제목', caption: '새로 쓴 자막' });
+  expect(document.querySelector('[data-workflow-source-preview]')).not.toBeNull();
+
+  services.workflowPickSource({ id: VIDEO_A, title: '<img onerror=x>' });
+  await press('#workflow-original-select');
+  await press('[data-workflow-original="b"]');
+  expect(host.projects()).toMatchObject([{ ...ofA, id: workflowDraft().projectId }, { id: 'a' }, { id: 'b' }]);
+  expect(project('b')?.sourceYoutubeId).toBeUndefined();
+  expect(text('#workflow-original-help')).toBe('연결됨 · <img onerror=x>');
+  expect(document.querySelector('[onerror]')).toBeNull();
+});
+
+test('a link that is applied while a kept file is copied stays the draft’s video', async () => {
+  const { host, services, press } = openWorkflow('shorts-create', { draft: onA, projects: [original('b')] });
+  host.saveProjectWithVideo = async project => {
+    services.workflowPickSource({ id: VIDEO_B });
+    return project;
+  };
+  await press('#workflow-original-select');
+  await press('[data-workflow-original="b"]');
+  expect(workflowDraft()).toMatchObject({ id: VIDEO_B, projectId: '' });
+});
+
+test('a saved link starts with its template, and with its original unless another link was quicker', async () => {
+  const library = libraryOf(link(VIDEO_A, { templateId: 'ticket', caption: '메모' }), link(VIDEO_B));
+  const projects = [original('a', { ...ofA, headline: '원본 제목', caption: '원본 자막' })];
+  const { services, enter } = openWorkflow('home', { projects, rooms: { library } });
+  await Promise.all([services.prepareSavedShorts(VIDEO_A), services.prepareSavedShorts(VIDEO_B)]);
+  expect(workflowDraft()).toMatchObject({ id: VIDEO_B, projectId: '', style: 'layout-dark' });
+
+  await Promise.all([services.prepareSavedShorts(VIDEO_A), enter('#workflow-caption', '그새 쓴 자막')]);
+  expect(workflowDraft()).toMatchObject({
+    projectId: 'a',
+    style: 'ticket',
+    headline: '원본 제목',
+    caption: '그새 쓴 자막',
+  });
+  await expect(services.prepareSavedShorts('ccccccccccc')).rejects.toThrow('저장한 영상을 찾지 못했어요.');
+});
+
+test('the sheet of saved links finds one by its id, and picks it', async () => {
+  const { host, press, enter, text } = openWorkflow('home', {
+    rooms: { library: libraryOf(link(VIDEO_A), link(VIDEO_B)) },
+  });
+  workflowSourcesSheet(host as unknown as WorkflowHost);
+  await enter('#workflow-source-search', 'BBB');
+  expect(text('#workflow-source-results')).toBe(`링크 ${VIDEO_B}`);
+  await press('[data-workflow-source]');
+  expect([workflowDraft().id, host.route()]).toEqual([VIDEO_B, 'shorts-create']);
+});
+
+test('a shared video opens with its own title, not with the texts of the last original', async () => {
+  const shared = original('shared', { headline: '공유 영상' });
+  const projects = [original('a', { ...ofA, headline: 'A 제목' }), shared];
+  const { services, project } = openWorkflow('home', { draft: { ...onA, headline: 'A 제목' }, projects });
+  expect(await services.openSharedVideo(shared, videoFile())).toBe(true);
+  expect([workflowDraft().projectId, project('shared')?.headline]).toEqual(['shared', '공유 영상']);
+});
+
+test('a template reaches saved link, draft and original; a former name is refused', async () => {
+  const library = libraryOf(link(VIDEO_A));
+  const projects = [original('a', { ...ofA, headline: '내가 쓴 제목' })];
+  const { services, press, project } = openWorkflow('template-select', { draft: onA, projects, rooms: { library } });
+  await press('[data-workflow-template-set="ticket"]');
+  expect(library.setSourceTemplate).toHaveBeenCalledWith(VIDEO_A, 'ticket');
+  expect(project('a')).toMatchObject({ style: 'ticket', headline: '내가 쓴 제목' });
+  await expect(services.applyWorkflowTemplate('impact')).rejects.toThrow('템플릿을 확인해주세요.');
+
+  await press('#workflow-ready-edit');
+  expect(project('a')?.headline).toBe('내가 쓴 제목');
+});
+
+test('a channel’s design reaches the original, and choosing none only forgets the channel', async () => {
+  const channel = {
+    id: 'c',
+    name: '느린 부엌',
+    style: 'frame',
+    emphasisColor: '#112233',
+    archivedAt: 0,
+  } as CreatorChannel;
+  const channels = [channel, { ...channel, id: 'old', archivedAt: 1 }];
+  const creator = { readCreatorData: () => ({ version: 1 as const, channels, posts: [], metrics: [] }) };
+  const setting = { draft: onA, projects: [original('a', ofA)], rooms: { creator } };
+  const { enter, project } = openWorkflow('shorts-create', setting);
+  expect(document.querySelectorAll('#workflow-creator-channel option')).toHaveLength(2);
+  await enter('#workflow-creator-channel', 'c', 'changes');
+  expect(project('a')).toMatchObject({ style: 'frame', channelName: '느린 부엌', creatorChannelId: 'c' });
+  await enter('#workflow-creator-channel', '', 'changes');
+  expect(workflowDraft()).toMatchObject({ style: 'frame', creatorChannelId: '' });
+});
+
+test('a song is hinted at; its phrase keeps the cards and its length drops them, also in quick presses', async () => {
+  const projects = [original('a', { ...ofA, sourceYoutubeTitle: '봄날 Official MV', musicTargetDuration: 51 })];
+  const { host, press, enter, project, toasts, text } = openWorkflow('shorts-create', { draft: onA, projects });
+  await press(action('workflow-accept-music-mode'));
+  host.saveProject({ ...original('a'), ...project('a'), ...cards });
+  await press('[data-workflow-music-phrase="custom"]');
+  await enter('#workflow-music-custom-phrase', '애절한  구절');
+  expect(text('#workflow-waveform-recommend')).toBe('🎵 애절한 구절(51초) 최대 5개 생성');
+  await enter('#workflow-music-custom-phrase', '애절한  구절', 'changes');
+  expect(project('a')).toMatchObject({ ...cards, musicCustomPhrase: '애절한 구절' });
+
+  await Promise.all([1, 2, 3].map(() => press('[data-workflow-music-len-step="2"]')));
+  await press('[data-workflow-music-preroll="0"]');
+  await press('[data-workflow-music-pre-step="-0.5"]');
+  expect(toasts.at(-1)).toBe('🎛️ 애절한 구절 56초 · 프리롤 0초(바로 후렴)로 설정했어요.');
+  expect(project('a')?.recommendations).toBeUndefined();
+});
+
+test('the rights panel changes draft and original, and shows the original’s own commentary', async () => {
+  const draft = { ...onA, reinterpretationNote: '다른 영상의 해설', showReinterpretation: true };
+  const { press, project, text, toasts } = openWorkflow('shorts-create', { draft, projects: [original('a', ofA)] });
+  await press('[data-workflow-scale="1.08"]');
+  expect(toasts).toEqual(['영상 배율을 108%로 설정했어요.']);
+  expect(text('.rights')).not.toContain('다른 영상의 해설');
+  for (const word of ['bgm', 'reinterp', 'script', 'script']) await press(action(`workflow-monetize-${word}`));
+  const { headline, reinterpretationNote, bgm } = workflowDraft();
+  expect(project('a')).toMatchObject({ headline, reinterpretationNote, bgm, videoScale: 1.08, autoSubtitles: true });
+  expect(workflowDraft()).toMatchObject({ _scriptCycle: 2, _reinterpCycle: 1, bgm: { preset: 'warm-lofi' } });
+  expect(project('a')).not.toHaveProperty('_scriptCycle');
+});
+
+test('while another window edits the original nothing changes; a full store costs only the original’s half', async () => {
+  const a = original('a', ofA);
+  const { host, press, project, toasts } = openWorkflow('shorts-create', { draft: onA, projects: [a] });
+  await navigator.locks.request('kovimbra-editor-a', async () => {
+    for (const button of ['[data-workflow-scale="1.15"]', '[data-workflow-rec-kind="music"]', '#workflow-ready-edit']) {
+      await press(button);
+      expect(toasts.pop()).toContain('다른 창에서 편집하고 있는 작업이에요.');
+    }
+  });
+  expect([project('a'), workflowDraft().videoScale, workflowDraft().recommendKind]).toEqual([a, undefined, undefined]);
+
+  host.saveProject = () => {
+    throw new Error('기기 저장 공간이 부족해요.');
+  };
+  await press('[data-workflow-rec-kind="music"]');
+  await press('[data-workflow-scale="1.15"]');
+  expect(toasts).toEqual(['🎵 킬링파트 추천 모드로 설정했어요.', '기기 저장 공간이 부족해요.']);
+  expect(workflowDraft()).toMatchObject({ recommendKind: 'music', videoScale: 1.15 });
+});
+
+test('a player keeps its video through a render, and holds none beneath the editor', async () => {
+  const { press } = openWorkflow('shorts-create', { projects: [original('a')] });
+  await press('#workflow-original-select');
+  await press('[data-workflow-original="a"]');
+  const player = partOf<HTMLVideoElement>(document, 'video');
+  const { src } = player;
+  await press('[data-workflow-rec-kind="music"]');
+  const editor = partOf<HTMLDialogElement>(document, '#editor');
+  editor.show();
+  await expect.poll(() => player.src).toBe('');
+  editor.close();
+  await expect.poll(() => player.isConnected && player.src).toBe(src);
+});

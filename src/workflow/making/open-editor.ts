@@ -1,0 +1,59 @@
+import { outdatesRecommendations } from '../../copy/music-settings';
+import { outputLanguage } from '../../language/language-policy';
+import { captionPreset } from '../../model/caption-presets';
+import type { WorkflowEditorOptions } from '../../model/neighbours';
+import type { Project } from '../../model/project';
+import type { WorkflowDraft } from '../../model/workflow';
+import { workflowDraft } from '../core/draft';
+import { applyTypedLink } from '../core/flow';
+import type { WorkflowHost } from '../core/host';
+import { askForOriginal, changeWithOriginal, linkedWorkflowSource, workflowProject } from '../core/original';
+import { activeKind, activeMusicConfig, musicFields, withoutRecommendations } from './music-data';
+
+/** Whether an original is linked, or one of the draft's video is kept, which is linked then. */
+export async function hasOriginal(host: WorkflowHost): Promise<boolean> {
+  return Boolean(workflowProject(host) ?? (await linkedWorkflowSource(host)));
+}
+
+/** Saves the draft's choices into its original and opens the editor on that. Answers whether it is open. */
+export async function openWorkflowEditor(host: WorkflowHost, options: WorkflowEditorOptions = {}): Promise<boolean> {
+  applyTypedLink(host);
+  const source = await linkedWorkflowSource(host);
+  if (!source) {
+    askForOriginal(host, '먼저 원본 영상 선택에서 편집할 영상을 연결해주세요.');
+    return false;
+  }
+  await changeWithOriginal(host, original => ({ original: original && withDraft(original, workflowDraft()) }));
+  const saved = workflowProject(host);
+  return saved !== undefined && host.launchEditor(saved, options);
+}
+
+function withDraft(original: Project, draft: WorkflowDraft): Project {
+  const { id: style, layout } = captionPreset(draft.style);
+  const music = activeMusicConfig(draft, original);
+  const { recommendKind, bgm, videoScale } = draft;
+  // Once the settings are saved, the editor can no longer tell that its cards were made for others.
+  const isOutdated = outdatesRecommendations(original, activeKind(draft, original), music);
+  return {
+    ...(isOutdated ? withoutRecommendations(original) : original),
+    style,
+    ratio: layout ? '9:16' : original.ratio,
+    headline: draft.headline || original.headline || '',
+    caption: draft.caption || original.caption || '',
+    outputLanguage: outputLanguage(draft.outputLanguage ?? original.outputLanguage),
+    ...musicFields(music),
+    ...(recommendKind && { recommendKind }),
+    ...(bgm && { bgm }),
+    ...(videoScale && { videoScale }),
+  };
+}
+
+/** The editor on the video that comes with the app, with the draft's template and texts. */
+export function practise(host: WorkflowHost): Promise<boolean> {
+  const { style, headline, caption } = workflowDraft();
+  return host.launchEditor({
+    ...host.newProject('sample', style),
+    headline,
+    caption: caption || '직접 고른 장면, 나만의 한 문장.',
+  });
+}

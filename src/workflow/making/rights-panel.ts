@@ -1,0 +1,104 @@
+import { buildReinterpretationNote } from '../../copy/commentary';
+import type { Project } from '../../model/project';
+import { type RightsChange, rightsCheck } from '../../rights/apply-rights';
+import type { SourceMeta } from '../../rights/source-meta';
+import { html, type Markup } from '../../shared/html';
+import { clamp } from '../../timeline/times';
+import { workflowDraft } from '../core/draft';
+import type { DraftPatch } from '../core/draft-data';
+import type { WorkflowHost } from '../core/host';
+import { changeWithOriginal, workflowProject } from '../core/original';
+
+// The rights check of the short that step 4 is about to make, and what its buttons do to draft and original.
+
+/** The short as the editor would open it. The draft's commentary reaches no project, so an original's own counts. */
+function plannedShort(original: Project | undefined): Partial<Project> {
+  const draft = workflowDraft();
+  const { reinterpretationNote, showReinterpretation } = original ?? draft;
+  return {
+    ...original,
+    headline: draft.headline || original?.headline || '',
+    caption: draft.caption || original?.caption || '',
+    reinterpretationNote,
+    showReinterpretation,
+    bgm: draft.bgm ?? original?.bgm,
+    videoScale: draft.videoScale || original?.videoScale || 1,
+    _scriptCycle: draft._scriptCycle,
+  };
+}
+
+function sourceOf(host: WorkflowHost, original: Project | undefined): SourceMeta {
+  const { id, title } = workflowDraft();
+  const results = host.neighbours.ifLoaded('discovery')?.appSearchItems();
+  const found = id ? results?.find(video => video.id === id) : undefined;
+  return { ...found, id, title: found?.title || title || original?.title || '' };
+}
+
+export function rightsPanel(host: WorkflowHost): Markup {
+  const original = workflowProject(host);
+  const short = plannedShort(original);
+  return rightsCheck.panel(short, sourceOf(host, original), {
+    compact: true,
+    adjustAttr: html`data-action="workflow-monetize-adjust"`,
+    scriptAttr: html`data-action="workflow-monetize-script"`,
+    reinterpAttr: html`data-action="workflow-monetize-reinterp"`,
+    bgmAttr: html`data-action="workflow-monetize-bgm"`,
+    dubbingAttr: html`data-action="workflow-monetize-dubbing"`,
+    scaleAttrPrefix: html`data-workflow-scale`,
+    currentScale: short.videoScale,
+  });
+}
+
+type Adjustment = (short: Partial<Project>, source: SourceMeta) => RightsChange;
+
+/** The fields of a patch that the draft has too. The two counters are the draft's alone. */
+const DRAFT_FIELDS = [
+  'headline',
+  'caption',
+  'reinterpretationNote',
+  'showReinterpretation',
+  'bgm',
+  'videoScale',
+  '_scriptCycle',
+  '_reinterpCycle',
+] as const;
+
+async function apply(host: WorkflowHost, adjust: Adjustment): Promise<void> {
+  const { notice } = await changeWithOriginal(host, original => {
+    const { patch, notice } = adjust(plannedShort(original), sourceOf(host, original));
+    const { _scriptCycle, _reinterpCycle, ...changed } = patch;
+    const draft: DraftPatch = Object.fromEntries(
+      DRAFT_FIELDS.filter(field => field in patch).map(field => [field, patch[field]]),
+    );
+    const isChanged = original && Object.keys(changed).length > 0;
+    return { draft, original: isChanged ? { ...original, ...changed } : undefined, notice };
+  });
+  host.toast(notice);
+}
+
+/** Writes another line of commentary with every press. */
+const nextCommentary: Adjustment = (short, source) => {
+  const cycleIndex = (workflowDraft()._reinterpCycle ?? 0) + 1;
+  const cues = short.subtitleCues?.filter(cue => cue.source !== 'commentary') ?? [];
+  const said = cues.map(({ text }) => text).join(' ');
+  const line = buildReinterpretationNote({
+    cues,
+    transcript: said.trim() || source.description || short.caption,
+    headline: short.headline || source.title,
+    title: source.title,
+    previousNote: short.reinterpretationNote?.trim(),
+    cycleIndex,
+  });
+  const { patch, notice } = rightsCheck.addCommentary(short, source, line || '핵심 포인트 요약 · 자체 편집 해설 버전');
+  return { patch: { headline: short.headline, ...patch, _reinterpCycle: cycleIndex }, notice };
+};
+
+export const adjustToGuide = (host: WorkflowHost) => apply(host, rightsCheck.adjustToGuide);
+export const addScript = (host: WorkflowHost) => apply(host, rightsCheck.addScript);
+export const addCommentary = (host: WorkflowHost) => apply(host, nextCommentary);
+export const replaceMusic = (host: WorkflowHost) => apply(host, rightsCheck.replaceMusic);
+
+export function setScale(host: WorkflowHost, value: string): Promise<void> {
+  const percent = Math.round(100 * clamp(Number(value) || 1, 0.5, 2.5));
+  return apply(host, () => ({ patch: { videoScale: percent / 100 }, notice: `영상 배율을 ${percent}%로 설정했어요.` }));
+}

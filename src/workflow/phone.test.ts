@@ -1,0 +1,152 @@
+import { expect, onTestFinished, test, vi } from 'vitest';
+import { installPhone, PhoneError } from '../../simulator/phone/install';
+
+const phone = installPhone({ downloadSeconds: 0.05 });
+const { action, openWorkflow, original, VIDEO_A, VIDEO_B, videoFile } = await import('./testing');
+const { workflowDraft } = await import('./core/draft');
+
+const TITLE = '#youtube-upload-title';
+const STATUS = '#upload-copy-status';
+const WRITTEN = 'AI가 작성했어요. 이름·숫자와 내용을 확인한 뒤 복사하세요.';
+
+const short = { headline: '김치찌개 끓이는 법', caption: '묵은 김치를 먼저 볶아요', start: 0, end: 5 };
+const saved = (exportId: string) =>
+  ({ kind: 'video', file: videoFile('video/webm'), name: '찌개', project: { ...short, exportId } }) as const;
+
+/** Holds every answer of the model back until it is let through. */
+function slowModel() {
+  const gate = Promise.withResolvers<void>();
+  const asked = vi.fn();
+  const stop = phone.script('OnDeviceLlm', 'generate', async (_, real) => {
+    asked();
+    await gate.promise;
+    return real();
+  });
+  onTestFinished(() => {
+    gate.resolve();
+    stop();
+  });
+  return { asked, answer: gate.resolve };
+}
+
+test('a finished video gets its texts once, and each language its own', async () => {
+  const { host, services, press, text, value } = openWorkflow('home');
+  await services.callbacks.onOutput(videoFile(), '찌개.mp4', { ...short, fromBatchId: 'job' });
+  expect(host.navigate).toHaveBeenCalledWith('upload', { returnTo: { returnBatchId: 'job' } });
+  await expect.poll(() => text(STATUS)).toBe(WRITTEN);
+  const korean = value(TITLE);
+  expect(korean).toMatch(/[가-힣]/);
+
+  await press('[data-upload-lang="en"]');
+  await expect.poll(() => value(TITLE)).toMatch(/^[^가-힣]+$/);
+  await press('[data-upload-lang="ko"]');
+  expect([value(TITLE), text(STATUS)]).toEqual([korean, '']);
+  await press('[data-upload-copy="title"]');
+  expect(phone.clipboard).toBe(korean);
+  await expect(services.callbacks.onOutput(new Blob(['x']), 'x', {})).rejects.toThrow('완성한 영상 파일이 필요해요.');
+});
+
+test('typing wins over a write, and a cancelled write leaves the texts', async () => {
+  const { asked, answer } = slowModel();
+  const { services, press, enter, text, value } = openWorkflow('home');
+  await services.sendToUpload(saved('7'));
+  await expect.poll(() => asked).toHaveBeenCalledOnce();
+  await press(action('upload-copy-cancel'));
+  await expect.poll(() => text(STATUS)).toBe('문구 생성을 중지했어요. 기존 문구는 유지됩니다.');
+
+  const writing = press(action('upload-copy-ai'));
+  await expect.poll(() => text(action('upload-copy-ai'))).toBe('AI 작성 중…');
+  await enter(TITLE, '내 제목');
+  answer();
+  await writing;
+  expect([text(STATUS), value(TITLE)]).toEqual([
+    '작성 중 직접 수정한 문구를 유지했어요. 필요하면 다시 작성해주세요.',
+    '내 제목',
+  ]);
+});
+
+test('a saved video that is chosen on the shown step is written once; typed texts are never written over', async () => {
+  const { services, press, text, value } = openWorkflow('upload');
+  await expect.poll(() => text(STATUS)).toBe(WRITTEN);
+  const { asked, answer } = slowModel();
+  answer();
+  for (const writes of [1, 2]) {
+    await services.sendToUpload(saved('7'));
+    await expect.poll(() => text(STATUS)).toBe(WRITTEN);
+    expect(asked).toHaveBeenCalledTimes(writes);
+  }
+  phone.clipboard = `첫 줄\r\n\r\n${'가'.repeat(95)}😀`;
+  await press('[data-upload-paste="title"]');
+  await services.sendToUpload(saved('7'));
+  expect([value(TITLE), text(action('upload-copy-ai'))]).toEqual([`첫 줄 ${'가'.repeat(95)}`, 'AI로 다시 작성']);
+});
+
+test('a saved link takes the output’s place, with its own original and without the last video’s texts', async () => {
+  const projects = [original('b', { sourceYoutubeId: VIDEO_B })];
+  const { services, text } = openWorkflow('upload', { draft: { id: VIDEO_A, headline: 'A 제목' }, projects });
+  await services.syncWorkflowOutput(videoFile(), '찌개.mp4');
+  await services.sendToUpload({ kind: 'link', link: { id: VIDEO_B, title: '된장국 끓이기' } });
+  expect(workflowDraft()).toMatchObject({ id: VIDEO_B, projectId: 'b', headline: '' });
+  expect(text('main')).toContain('선택된 영상: 된장국 끓이기');
+  await expect.poll(() => text(STATUS)).toBe(WRITTEN);
+});
+
+test('both saves name the file by its type, and a closed folder picker says nothing', async () => {
+  const { services, press, toasts } = openWorkflow('home');
+  await services.syncWorkflowOutput(videoFile('video/webm;codecs=vp9'), '찌개 1.5배속');
+  await press(action('workflow-save-output'));
+  await press(action('workflow-save-folder'));
+  const saves = phone.calls.filter(
+    ({ plugin, operation }) => plugin === 'DeviceVideoLibrary' && /^save/.test(operation),
+  );
+  expect(saves.map(call => JSON.stringify(call).includes('찌개 1.5배속.webm'))).toEqual([true, true]);
+  onTestFinished(phone.script('DeviceVideoLibrary', 'saveToFolder', async () => ({ cancelled: true })));
+  await press(action('workflow-save-folder'));
+  expect(toasts).toEqual(['파일 앱 → 다운로드 → kovimbra에 저장했어요.', '선택한 폰 폴더에 영상을 저장했어요.']);
+});
+
+test('the my-channel sheet asks the site for the name, and does without when that fails', async () => {
+  const discovery = { purgeOwnFollowedChannels: vi.fn() };
+  const { services, press, enter, text, toasts } = openWorkflow('channel-connect', { rooms: { discovery } });
+  const save = async (input: string) => {
+    await press(action('workflow-open-my-channel-sheet'));
+    await enter('#my-channel-handle', input);
+    await enter('#my-channel-name', '');
+    await press(action('workflow-save-my-channel-sheet'));
+  };
+  await save('https://www.youtube.com/c/name');
+  expect(text('#my-channel .status')).toBe('내 유튜브 @채널핸들 또는 채널 주소를 입력해주세요.');
+  await save('@slow-kitchen');
+  expect(toasts).toEqual(["✅ 내 채널을 '느린 부엌' (@slow-kitchen)로 설정했어요!"]);
+  expect(services.isMyChannelEntry({ id: workflowDraft().channelId })).toBe(true);
+  expect(discovery.purgeOwnFollowedChannels).toHaveBeenCalled();
+
+  onTestFinished(phone.script('ChannelFeeds', 'resolveChannel', () => Promise.reject(new PhoneError('없어요.'))));
+  await save(`https://www.youtube.com/channel/UC${'x'.repeat(16)}abcdef`);
+  expect(workflowDraft().channelHandle).toBe('@channel-abcdef');
+});
+
+test('the channel page: a new handle inherits no address, and removing the chosen entry lets go of it', async () => {
+  const { host, press, enter, text } = openWorkflow('channel-connect');
+  await press(action('workflow-restore-yt-channels'));
+  await press('[data-workflow-yt-preset="japan"]');
+  await enter('#workflow-channel-handle', '요리왕');
+  host.render();
+  await press(action('workflow-save-channel'));
+  expect(workflowDraft()).toMatchObject({ channelHandle: '@요리왕', channelUrl: 'https://www.youtube.com/@요리왕' });
+  await press('[data-workflow-yt-remove="custom-요리왕"]');
+  await press('[data-confirm-yt-remove]');
+  expect(text('main')).toContain('현재 선택된 내 채널 · 미선택');
+
+  await press('[data-workflow-platform="instagram"]');
+  expect(host.route()).toBe('upload');
+  host.navigate('channel-connect');
+  for (const handle of ['first', 'second']) {
+    await enter('#workflow-instagram-handle', handle);
+    await press(action('workflow-save-social'));
+  }
+  expect(workflowDraft().instagramUrl).toBe('https://www.instagram.com/second/');
+  await press('[data-workflow-social-remove="instagram-second"]');
+  await press('[data-confirm-social-remove]');
+  expect(workflowDraft().instagramHandle).toBe('@first');
+});

@@ -1,0 +1,53 @@
+import { captionPreset, captionPresets } from '../../model/caption-presets';
+import { applyChannelDesign, type CreatorChannel } from '../../model/creator';
+import type { CaptionPreset } from '../../model/look';
+import type { Project } from '../../model/project';
+import { projectWithTemplate, templateHeadline } from '../../render/preview/template-state';
+import { changeDraft, workflowDraft } from '../core/draft';
+import { goFlowStep } from '../core/flow';
+import type { WorkflowHost } from '../core/host';
+import { changeWithOriginal } from '../core/original';
+
+/** A former name of a template doesn't count here. */
+const templateWithId = (id: string | undefined) => captionPresets.find(preset => preset.id === id);
+
+/** Gives a template to the draft's saved link, the draft and its original, which `design` may change further. */
+export async function applyWorkflowTemplate(
+  host: WorkflowHost,
+  id: string,
+  design = (original: Project) => original,
+): Promise<CaptionPreset> {
+  const template = templateWithId(id);
+  if (!template) throw new Error('템플릿을 확인해주세요.');
+  await storeOnSavedLink(host, id);
+  await changeWithOriginal(host, original => {
+    const draft = workflowDraft();
+    // A sample in an empty draft would replace the original's own headline at the next opening.
+    const { headline, style } = draft.headline || !original ? draft : original;
+    return {
+      draft: { style: id, headline: templateHeadline(headline, captionPreset(style), template) },
+      original: original && design(projectWithTemplate(original, template)),
+    };
+  });
+  return template;
+}
+
+async function storeOnSavedLink(host: WorkflowHost, templateId: string): Promise<void> {
+  const { id } = workflowDraft();
+  if (!id) return;
+  const library = await host.neighbours.load('library');
+  await library.sourceReady;
+  const link = library.savedSources().find(saved => saved.id === id);
+  if (link && link.templateId !== templateId) await library.setSourceTemplate(id, templateId);
+}
+
+/** Gives a channel's design to the draft, its original and every new project, and goes to step 4. */
+export async function useCreatorChannel(host: WorkflowHost, channel: CreatorChannel | undefined): Promise<void> {
+  if (!channel || channel.archivedAt || !templateWithId(channel.style)) {
+    throw new Error('채널 설정의 템플릿을 확인해주세요.');
+  }
+  await applyWorkflowTemplate(host, channel.style, original => applyChannelDesign(original, channel));
+  changeDraft({ creatorChannelId: channel.id });
+  host.toast(`${channel.name} 디자인을 제작 초안에 적용했어요.`);
+  goFlowStep(host, 4);
+}

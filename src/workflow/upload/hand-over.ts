@@ -1,0 +1,72 @@
+import type { OutputProject } from '../../model/hand-over';
+import type { UploadTarget } from '../../model/neighbours';
+import type { SavedSource } from '../../model/sources';
+import type { WorkflowOutput } from '../../model/workflow';
+import { changeDraft, workflowDraft } from '../core/draft';
+import { withVideo } from '../core/draft-data';
+import { goFlowStep } from '../core/flow';
+import type { WorkflowHost } from '../core/host';
+import { currentUploadCopy, dropUploadCopy } from './copy-state';
+import { refineUploadCopy } from './copy-writer';
+import { isVideoFile, setOutput, takeOutput } from './output';
+
+// How a video reaches the download step.
+
+const NO_VIDEO = '완성한 영상 파일이 필요해요.';
+
+/** Makes a video the current output without leaving the page. For any other file it does and answers nothing. */
+export async function syncWorkflowOutput(
+  host: WorkflowHost,
+  file: Blob,
+  name: string,
+  project: OutputProject = {},
+): Promise<WorkflowOutput | undefined> {
+  if (!isVideoFile(file)) return undefined;
+  const stored = takeOutput(file, name, project);
+  // A write for the former output ends here.
+  currentUploadCopy(host);
+  host.render();
+  return stored;
+}
+
+/** Takes the video of a tool to the download step. From a batch job, the way back leads to its results. */
+export async function receiveWorkflowOutput(
+  host: WorkflowHost,
+  file: Blob,
+  name: string,
+  project: OutputProject = {},
+): Promise<void> {
+  if (!(await syncWorkflowOutput(host, file, name, project))) throw new Error(NO_VIDEO);
+  goFlowStep(host, 6, { returnTo: { returnBatchId: project.fromBatchId } });
+}
+
+/**
+ * Goes to the download step with a saved video or link, whose texts are written anew unless the creator has typed them.
+ * All of that is settled before the page is painted, which would ask for a write of its own.
+ */
+export async function sendToUpload(host: WorkflowHost, target: UploadTarget): Promise<void> {
+  if (target.kind === 'video' && !isVideoFile(target.file)) throw new Error(NO_VIDEO);
+  const stored =
+    target.kind === 'video' ? takeOutput(target.file, target.name, target.project) : takeLink(host, target.link);
+  dropUploadCopy();
+  const state = currentUploadCopy(host);
+  const isTyped = state.engine === 'manual' && Object.values(state.copy).some(text => text.trim());
+  if (!isTyped) {
+    Object.assign(state, { copy: { title: '', description: '' }, revision: state.revision + 1, autoRequested: true });
+    void refineUploadCopy(host);
+  }
+  goFlowStep(host, 6);
+  await stored;
+}
+
+function takeLink(host: WorkflowHost, { id, title }: Pick<SavedSource, 'id' | 'title'>): void {
+  const projects = host.projects();
+  const draft = workflowDraft();
+  const originals = projects.filter(({ kind, sourceYoutubeId }) => kind === 'file' && sourceYoutubeId === id);
+  const project =
+    originals.find(original => original.id === draft.projectId) ??
+    originals[0] ??
+    projects.find(({ kind, youtubeId }) => kind === 'youtube' && youtubeId === id);
+  changeDraft({ ...withVideo(draft, id, title), projectId: project?.id ?? '' });
+  setOutput(undefined);
+}

@@ -1,0 +1,108 @@
+import { withoutStamp } from '../../model/export-media';
+import type { UploadCopy, UploadCopySource } from '../../model/planning';
+import type { Project } from '../../model/project';
+import type { TimedText, TranslationTarget } from '../../model/translation';
+import type { WorkflowDraft } from '../../model/workflow';
+import { stripAiPrefix, UPLOAD_LANGUAGE_NAMES, validateUploadCopy } from '../../planning/contracts/upload-copy-check';
+import { readSetting, writeSetting } from '../../shared/settings';
+import { cutText, isRecord, oneLine } from '../../shared/text';
+import { linesHeard, playedSeconds } from '../../timeline/kept-time';
+import { isSameChannel } from '../channels/connected-channels';
+import type { ConnectedChannel } from '../channels/presets';
+
+// The title and description of an upload: what they are written from, for whom, and how they are kept.
+
+/** The most UTF-16 code units of each text. */
+export const COPY_LIMITS: Record<keyof UploadCopy, number> = { title: 100, description: 5000 };
+
+const LONGEST_CLIP = 600;
+
+// biome-ignore lint/suspicious/noControlCharactersInRegex: they are what is taken out.
+const compact = (text = '') => oneLine(text.replace(/[\u0000-\u001f<>]/g, ' '));
+
+/** What a writer is told of a short: its subject, and its lines at the seconds at which it plays them. */
+export function uploadCopySource(project: Partial<Project>, name: string): UploadCopySource {
+  const subject = withoutStamp(compact(project.headline || project.title || name)).replace(/\.(?:mp4|webm|mov)$/i, '');
+  let length = 0;
+  const fits = ({ text }: TimedText) => {
+    length += text.length;
+    return length <= 12_000;
+  };
+  return { headline: cutText(stripAiPrefix(subject), 160) || '나의 쇼츠', segments: segmentsOf(project).filter(fits) };
+}
+
+const finiteOr = (fallback: number, value: unknown) => (Number.isFinite(value) ? Number(value) : fallback);
+
+function segmentsOf({ subtitleCues = [], cuts, caption, ...range }: Partial<Project>): TimedText[] {
+  const start = finiteOr(0, range.start);
+  const end = finiteOr(LONGEST_CLIP, range.end);
+  const played = (time: number) => playedSeconds({ start, cuts }, Math.min(time, end));
+  const timed = subtitleCues.filter(cue => Number.isFinite(cue.start) && Number.isFinite(cue.end));
+  const segments = (cuts?.length ? linesHeard(timed, cuts) : timed)
+    .map(cue => ({ start: played(cue.start), end: played(cue.end), text: cutText(compact(cue.text), 2000) }))
+    .filter(segment => segment.text && segment.end > segment.start)
+    .slice(0, 200);
+  const text = cutText(compact(caption), 2000);
+  if (segments.length || !text) return segments;
+  return [{ start: 0, end: Math.max(0.1, Math.min(LONGEST_CLIP, played(end))), text }];
+}
+
+/** For whom a copy is written. */
+export interface UploadCopyTarget {
+  language: TranslationTarget;
+  /** The Korean name of the language. */
+  label: string;
+  /** Platform, channel and language as one text: each has a copy of its own. */
+  scope: string;
+}
+
+export function uploadCopyTarget(draft: WorkflowDraft, channels: readonly ConnectedChannel[]): UploadCopyTarget {
+  const platform = draft.platform || 'youtube';
+  const social = platform === 'instagram' ? draft.instagramHandle : draft.facebookHandle;
+  const handle = (platform === 'youtube' ? draft.channelHandle : social) ?? '';
+  const isChosen = (channel: ConnectedChannel) => isSameChannel({ handle, channelId: draft.channelId }, channel);
+  const channel = platform === 'youtube' ? channels.find(isChosen) : undefined;
+  const language = draft.uploadLanguage ?? channel?.language ?? 'ko';
+  return {
+    language,
+    label: UPLOAD_LANGUAGE_NAMES[language],
+    scope: JSON.stringify([platform, channel?.channelId || handle, language]),
+  };
+}
+
+export interface StoredCopy {
+  copy: UploadCopy;
+  /** Who wrote it: "manual" for the creator, a model's name, or "legacy" where that wasn't noted. */
+  engine: string;
+}
+
+const storageKey = (key: string) => `kovimbra-upload-copy-v1:${key}`;
+
+const withinLimits = (title: string, description: string): UploadCopy => ({
+  title: cutText(title, COPY_LIMITS.title),
+  description: cutText(description, COPY_LIMITS.description),
+});
+
+export function loadUploadCopy(key: string): StoredCopy | undefined {
+  const stored = readSetting(storageKey(key));
+  const { title, description, engine } = isRecord(stored) ? stored : {};
+  if (typeof title !== 'string' || typeof description !== 'string') return undefined;
+  return { copy: withinLimits(title, description), engine: (typeof engine === 'string' && engine) || 'legacy' };
+}
+
+/** Answers whether the store took it. */
+export function saveUploadCopy(key: string, { title, description }: UploadCopy, engine = 'manual'): boolean {
+  return writeSetting(storageKey(key), { ...withinLimits(title, description), engine });
+}
+
+/** Takes a written copy, unless the creator has edited the texts since `revision`. An invalid copy fails either way. */
+export function acceptGeneratedCopy(
+  state: { copy: UploadCopy; revision: number },
+  revision: number,
+  result: unknown,
+): boolean {
+  const copy = validateUploadCopy(result);
+  if (state.revision !== revision) return false;
+  Object.assign(state, { copy, revision: revision + 1 });
+  return true;
+}

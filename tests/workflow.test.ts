@@ -1,0 +1,93 @@
+import type { Page } from 'playwright';
+import { expect, onTestFinished, test } from 'vitest';
+import { startStandIns } from '../simulator/server/stand-ins';
+import { connectOriginal, newVisitor, openStudio } from './app';
+import { allowSignIn, SIGN_IN_STUDIO, signIn } from './sign-in';
+
+const CLIP = 'simulator/site/clips/red.mp4';
+
+const storedDraft = (page: Page) =>
+  page.evaluate(() => JSON.parse(localStorage.getItem('kovimbra-workflow-draft-v1') ?? '{}'));
+
+async function writeHeadline(page: Page, headline: string): Promise<void> {
+  await page.click('#editor [data-tab="caption"]');
+  await page.fill('#edit-headline', headline);
+}
+
+async function closeEditor(page: Page): Promise<void> {
+  await page.click('#editor [data-edit="close"]');
+  await page.waitForSelector('#editor', { state: 'hidden' });
+}
+
+test('the template library: search, favourites over a restart, a template of one’s own, and its sample', async () => {
+  const page = await openStudio(await newVisitor(), '#templates');
+  const names = () => page.locator('#template-library :is(h2, b)').allInnerTexts();
+  await page.fill('#template-search', '티켓');
+  expect(await names()).toEqual(['새 템플릿', '씬 티켓']);
+  await page.waitForSelector('[data-template="ticket"] img');
+  await page.click('[data-template-favorite="ticket"]');
+  await page.reload();
+  await page.click('[data-filter="favorites"]');
+  expect(await names()).toEqual(['새 템플릿', '씬 티켓']);
+
+  await page.click('[data-action="template-new"]');
+  await page.fill('#sheet [name="name"]', ' ');
+  await page.click('#sheet [type="submit"]');
+  expect(await page.innerText('#sheet .form-error')).toBe('템플릿 이름을 입력해주세요.');
+  await page.fill('#sheet [name="name"]', '<b>나의 것');
+  await page.click('#sheet [type="submit"]');
+  expect(await page.innerText('#flow-step-3 [aria-pressed="true"] b')).toBe('8. <b>나의 것');
+
+  await page.click('[data-template-demo="ticket"]');
+  await page.waitForSelector('.template-demo[open]');
+  await page.evaluate(() => location.assign('#home'));
+  await page.waitForSelector('.template-demo', { state: 'detached' });
+});
+
+test('step 4 follows what the editor saves, in this window and in another', async () => {
+  const visitor = await newVisitor();
+  const page = await openStudio(visitor);
+  await page.click('.bottom-nav [data-action="create"]');
+  await connectOriginal(page, CLIP);
+  await page.click('[data-workflow-rec-kind="music"]');
+  await page.click('[data-workflow-music-phrase="custom"]');
+  await page.keyboard.type('고음');
+  // The tap that leaves the field is the one that opens the editor.
+  await page.tap('#workflow-ready-edit');
+  await writeHeadline(page, '편집기에서 쓴 제목');
+  await closeEditor(page);
+  expect(await page.inputValue('#workflow-headline')).toBe('편집기에서 쓴 제목');
+
+  const other = await openStudio(visitor, '#projects');
+  await other.click('.card-text');
+  await writeHeadline(other, '다른 창의 제목');
+  await expect.poll(() => page.inputValue('#workflow-headline')).toBe('다른 창의 제목');
+  await page.click('[data-workflow-scale="1.15"]');
+  await page.waitForSelector('#toast:has-text("다른 창에서 편집하고 있는 작업이에요.")');
+
+  await closeEditor(other);
+  await other.click('.card [data-delete]');
+  await other.click('#sheet [data-confirm-delete]');
+  await page.waitForSelector('#workflow-waveform-recommend:disabled');
+  await expect.poll(async () => (await storedDraft(other)).projectId).toBe('');
+});
+
+test('signed in, a browser has the server write the Korean texts, and refuses other languages', async () => {
+  const { account, close } = await startStandIns();
+  onTestFinished(close);
+  const visitor = await newVisitor();
+  onTestFinished(() => visitor.close());
+  await allowSignIn(visitor, account.url);
+  const page = await visitor.newPage();
+  await page.goto(SIGN_IN_STUDIO);
+  await signIn(page);
+  await page.keyboard.press('Escape');
+  await page.evaluate(() => location.assign('#upload'));
+  await page.waitForSelector('#upload-copy-status:has-text("번째예요")');
+  await page.waitForSelector('#upload-copy-status:has-text("AI가 작성했어요.")');
+  expect(await page.inputValue('#youtube-upload-description')).toMatch(/#[가-힣]/);
+
+  await page.click('[data-upload-lang="en"]');
+  await page.waitForSelector('#upload-copy-status:text("선택한 채널 언어의 AI 작성은 Android 앱에서 사용해주세요.")');
+  expect(await page.inputValue('#youtube-upload-title')).toBe('');
+});
