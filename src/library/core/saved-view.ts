@@ -1,0 +1,57 @@
+import type { OutputProject } from '../../model/hand-over';
+import type { PageTabs } from '../../model/navigation';
+import { type RoomHost, tellFailure, whileBusy } from '../../shared/room';
+import { refreshSources } from './sources';
+
+// The ways to the saved links and the finished videos, and how much of them is shown.
+
+/** So many links, or exclusions, are shown at first and added by "더 보기". */
+export const LINK_PAGE = 50;
+
+/** How a finished video was made: in the ranking studio, by a batch job, or neither or both. */
+export type CompletedVideoType = 'ranking' | 'longform' | 'other';
+
+export type CompletedVideoFilter = CompletedVideoType | 'all';
+
+export const savedView = {
+  sourceListLimit: LINK_PAGE,
+  savedVideoType: 'all' as CompletedVideoFilter,
+};
+
+type SavedTab = PageTabs['savedLibraryTab'];
+
+/** Opens the saved page with the links as they are stored now, and tells of a failure itself. */
+export function openSavedSources(
+  host: RoomHost,
+  tab = 'links',
+  { fromBatchId }: Pick<OutputProject, 'fromBatchId'> = {},
+): Promise<void> {
+  return tellFailure(host, async () => {
+    await refreshSources();
+    const savedLibraryTab: SavedTab = tab === 'finished' ? 'finished' : 'links';
+    savedView.sourceListLimit = LINK_PAGE;
+    if (tab === 'finished') savedView.savedVideoType = 'all';
+    host.navigate('saved', { tabs: { savedLibraryTab }, returnTo: { returnBatchId: fromBatchId }, remount: true });
+    requestAnimationFrame(() => window.scrollTo(0, 0));
+  });
+}
+
+export async function switchSavedTab(host: RoomHost, tab: string, button: HTMLElement): Promise<void> {
+  if (tab !== 'links' && tab !== 'finished') return;
+  await whileBusy(button, host, async () => {
+    if (tab === 'links') await refreshSources();
+    else savedView.savedVideoType = 'all';
+    if (host.route() === 'saved') host.navigate('saved', { tabs: { savedLibraryTab: tab }, remount: true });
+  });
+}
+
+export function switchWorkTab(host: RoomHost, tab: string): void {
+  if (tab !== 'projects' && tab !== 'videos') return;
+  if (tab === 'videos') savedView.savedVideoType = 'all';
+  host.navigate('projects', { tabs: { workTab: tab }, remount: true });
+}
+
+export function showMoreLinks(host: RoomHost): void {
+  savedView.sourceListLimit += LINK_PAGE;
+  host.render();
+}

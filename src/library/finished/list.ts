@@ -1,0 +1,130 @@
+import { listSavedVideos, savedVideoThumbnail } from '../../bridge/output';
+import { mountVideoThumbnails } from '../../bridge/video-thumbnails';
+import type { SavedVideo } from '../../model/export-media';
+import type { BatchSession } from '../../model/production-data';
+import { followAbort, onAbort } from '../../shared/abort';
+import { patchMarkup } from '../../shared/patch';
+import { COVERS, type RoomHost } from '../../shared/room';
+import { savedView } from '../core/saved-view';
+import { completedVideosPanel, type FinishedList } from './list-ui';
+import { mountSavedOriginalInfo } from './original-info-ui';
+import { COMPLETED_VIDEO_FILTERS, completedVideoTypeIndex, loadCompletedTypePage, VIDEO_PAGE } from './types-data';
+import { listBatches, rankingSavedMediaIds } from './work';
+
+// The tab of the finished videos: when it reads the library, and how far. A render of the page reads nothing.
+
+/** The tab while a page shows it. */
+interface Tab extends FinishedList {
+  host: RoomHost;
+  root: HTMLElement;
+  visit: AbortSignal;
+  /** The stop of the newest load, which also ends the lazy loaders of its cards. */
+  load?: AbortController;
+  /** The jobs, read once for the types and the originals of all cards. */
+  batches?: Promise<BatchSession[]>;
+  /** The pictures that the phone has made during this visit, by video id. */
+  thumbnails: Map<string, ReturnType<typeof savedVideoThumbnail>>;
+}
+
+let shown: Tab | undefined;
+
+/** The finished videos that have been read so far, of every type. The hooks of cards and sheets name these. */
+export const loaded = { videos: [] as SavedVideo[], hasMore: false };
+
+export const loadedVideo = (id: string): SavedVideo | undefined => loaded.videos.find(video => String(video.id) === id);
+
+/** Shows the finished videos in `root` until the signal aborts, and settles when the first cards are drawn. */
+export function mountSavedVideos(host: RoomHost, root: HTMLElement, visit: AbortSignal): Promise<void> {
+  if (visit.aborted) return Promise.resolve();
+  const tab: Tab = { host, root, visit, status: 'loading', thumbnails: new Map() };
+  shown = tab;
+  onAbort(visit, () => {
+    if (shown === tab) shown = undefined;
+  });
+  whenUncovered(visit, () => void load(tab, 'anew'));
+  // The calendar's badges follow with the render that its room brings.
+  host.neighbours.load('creator').catch(() => undefined);
+  return load(tab, 'anew');
+}
+
+/** The editor and the batch maker save videos while they cover the page. */
+function whenUncovered(signal: AbortSignal, run: () => void): void {
+  const isCovered = () => document.querySelector(COVERS) !== null;
+  let wasCovered = isCovered();
+  const observer = new MutationObserver(() => {
+    if (wasCovered === isCovered()) return;
+    wasCovered = !wasCovered;
+    if (!wasCovered) run();
+  });
+  observer.observe(document.body, { subtree: true, attributeFilter: ['open'] });
+  onAbort(signal, () => observer.disconnect());
+}
+
+const paint = (tab: Tab) => patchMarkup(tab.root, completedVideosPanel(tab.host, tab));
+
+/** Brings the cards in line with the creator's channel and calendar. */
+export function repaintSavedVideos(): void {
+  if (shown) paint(shown);
+}
+
+/** Reads the library and the types from the start, if the tab is shown. The filter stays. */
+export async function reloadSavedVideos(): Promise<void> {
+  if (shown) await load(shown, 'anew');
+}
+
+export async function showMoreVideos(): Promise<void> {
+  if (shown?.page?.hasMore && shown.status !== 'loading') await load(shown, 'more');
+}
+
+export async function filterVideos(_host: RoomHost, type: string): Promise<void> {
+  const filter = COMPLETED_VIDEO_FILTERS.find(({ id }) => id === type);
+  if (!filter || !shown?.index || shown.status === 'loading') return;
+  savedView.savedVideoType = filter.id;
+  await load(shown, 'filtered');
+}
+
+/** One load, which takes the place of a running one. All but "anew" go on from what has been read. */
+async function load(tab: Tab, how: 'anew' | 'filtered' | 'more'): Promise<void> {
+  const { host, root } = tab;
+  tab.load?.abort();
+  tab.load = followAbort(tab.visit);
+  const { signal } = tab.load;
+  const earlier = how === 'anew' ? undefined : tab.page;
+  const target = VIDEO_PAGE + (how === 'more' ? (earlier?.visible.length ?? 0) : 0);
+  const batches = (earlier && tab.batches) || listBatches(host);
+  tab.status = 'loading';
+  paint(tab);
+  try {
+    const index = earlier ? tab.index : await readTypes(host, batches);
+    const type = index ? savedView.savedVideoType : 'all';
+    const page = await loadCompletedTypePage({ ...earlier, type, index, target, loadPage: listSavedVideos, signal });
+    if (signal.aborted) return;
+    savedView.savedVideoType = type;
+    Object.assign(tab, { status: 'shown', page, index, batches });
+    Object.assign(loaded, { videos: page.videos, hasMore: page.hasMore });
+    paint(tab);
+    onAbort(
+      signal,
+      mountVideoThumbnails(root, id => thumbnailOf(tab, id)),
+    );
+    mountSavedOriginalInfo(host, root, { videos: page.visible, batches }, signal);
+  } catch {
+    if (signal.aborted) return;
+    tab.status = 'failed';
+    paint(tab);
+  }
+}
+
+function readTypes(host: RoomHost, batches: Promise<BatchSession[]>) {
+  return Promise.all([batches, rankingSavedMediaIds(host)]).then(
+    work => completedVideoTypeIndex(...work),
+    () => undefined,
+  );
+}
+
+function thumbnailOf({ thumbnails }: Tab, id: string) {
+  const picture = thumbnails.get(id) ?? savedVideoThumbnail(id);
+  thumbnails.set(id, picture);
+  picture.catch(() => thumbnails.delete(id));
+  return picture;
+}
