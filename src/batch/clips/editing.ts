@@ -1,0 +1,180 @@
+import type { EditorContext } from '../../editor/core/context';
+import type { EditorOutput } from '../../model/editor-output';
+import type { BatchClip } from '../../model/production-data';
+import type { Project } from '../../model/project';
+import type { EditingFields } from '../../model/ranges';
+import { editorRenderKey } from '../../model/render-key';
+import { formatDuration } from '../../shared/durations';
+import { icon } from '../../shared/icons';
+import { keptSeconds } from '../../timeline/kept-time';
+import { holdOutput, rememberOutput, storeJob } from '../core/current-job';
+import {
+  findClip,
+  inheritedContext,
+  isClosed,
+  jobOf,
+  locked,
+  type PanelState,
+  sourceMetaOf,
+  sourceOf,
+} from '../core/state';
+import { withClip } from '../job/batch-plan';
+import { batchSaveNeedsRecording } from '../job/batch-saving';
+import { loadBatch, loadBatchOutput, recordEditorBatchOutput } from '../job/batch-store';
+import { edits, resetClipOutput } from './reset';
+
+// A clip in the editor. The editor works on a copy, and each of its calls finds the clip in the job as it is then.
+
+export interface EditOptions {
+  /** The dialog with which the editor opens: the lines of the clip, all lines, or the translation. */
+  dialog?: 'captions' | 'full' | 'translation';
+  /** The panel was opened only for this edit, and closes with an editor that has changed nothing. */
+  directOnly?: boolean;
+}
+
+/** Opens the editor over the panel, and settles when it is open. */
+export async function edit(state: PanelState, clipId: string, options: EditOptions = {}): Promise<void> {
+  if (!findClip(state, clipId) || locked(state)) return;
+  const { openEditor } = await import('../../editor/session');
+  const clip = findClip(state, clipId);
+  if (!clip || locked(state) || isClosed(state) || state.borrowedId) return;
+  const project = { ...clip, createdAt: jobOf(state).createdAt, updatedAt: Date.now() };
+  const context = editorContext(state, clipId, options);
+  for (const player of state.dialog.querySelectorAll('video')) player.pause();
+  state.borrowedId = clipId;
+  let isOpen = false;
+  try {
+    isOpen = (await openEditor(project, context)) !== undefined;
+  } finally {
+    if (!isOpen) state.borrowedId = undefined;
+  }
+}
+
+function editorContext(state: PanelState, clipId: string, { dialog, directOnly }: EditOptions): EditorContext {
+  const { id: batchId, transcript } = jobOf(state);
+  const { onSavedVideos, onCalendar } = state.context;
+  const isForLines = dialog === 'captions' || dialog === 'full';
+  let isChanged = false;
+  return {
+    icon,
+    formatDuration,
+    toast: state.host.toast,
+    exportOwner: { kind: 'batch-clip', batchId, clipId },
+    blob: sourceOf(state),
+    transcript,
+    sourceMeta: sourceMetaOf(state),
+    saved: true,
+    initialTab: dialog ? 'caption' : 'trim',
+    openTextTranslation: dialog === 'translation',
+    openSubtitleEditor: isForLines,
+    closeAfterSubtitleEditor: isForLines,
+    subtitleEditorMode: dialog === 'full' ? 'full' : 'dialogue',
+
+    async save(project) {
+      const before = findClip(state, clipId);
+      if (!before) throw new Error('원본 편집 작업을 확인해주세요.');
+      const clip = withEdit(before, project);
+      state.batch = withClip(jobOf(state), clip);
+      if (editorRenderKey(clip) === editorRenderKey(before)) {
+        await storeJob(state);
+        await state.context.onBatchChange?.();
+      } else {
+        isChanged = true;
+        await resetClipOutput(state, clip, edits.editor);
+      }
+      state.render();
+      state.jump(`[id="batch-clip-${clipId}"]`);
+    },
+    async recordEditorBatchOutput(output) {
+      // The export is merged into the stored job, which has to know of every earlier save by then.
+      if (state.batch?.id === batchId && batchSaveNeedsRecording(batchId)) await storeJob(state);
+      await recordEditorBatchOutput(output);
+    },
+    onExportSaved: output => takeSavedExport(state, output),
+    onOutput: file => takeExport(state, clipId, file),
+    onManualBatch: ranges => handOverRanges(state, ranges),
+    onSavedVideos: onSavedVideos && (() => openSavedFiles(state)),
+    onCalendar:
+      onCalendar &&
+      ((file, name, project) => {
+        state.close({ navigatedAway: true });
+        return onCalendar(file, name, { ...project, fromBatchId: batchId });
+      }),
+    onClose({ userBack }) {
+      state.borrowedId = undefined;
+      if (directOnly && !isChanged && (userBack || isForLines)) state.close({ navigatedAway: false });
+    },
+  };
+}
+
+/** What the job says of a clip. The editor's copy has it as it was at the opening. */
+const PRODUCTION_FIELDS = [
+  'id',
+  'status',
+  'error',
+  'exportRequestId',
+  'outputCreatedAt',
+  'savedExport',
+  'savedMedia',
+  'savedMessage',
+  'exportMediaHistory',
+  'review',
+  'reviewedAt',
+] as const satisfies readonly (keyof BatchClip)[];
+
+/** The edited project in the place of the clip, so that what the editor has removed is gone. */
+function withEdit(clip: BatchClip, project: Project): BatchClip {
+  const production = Object.fromEntries(PRODUCTION_FIELDS.map(field => [field, clip[field]]));
+  return { ...structuredClone(project), status: clip.status, ...production };
+}
+
+/** Reads the job anew after the editor has linked a saved file to it. */
+async function takeSavedExport(state: PanelState, { owner }: EditorOutput): Promise<void> {
+  if (owner.kind !== 'batch-clip') return;
+  const [batch, output] = await Promise.all([loadBatch(owner.batchId), loadBatchOutput(owner.clipId)]);
+  if (!batch || isClosed(state) || state.batch?.id !== batch.id) return;
+  state.batch = batch;
+  if (output) holdOutput(state, owner.clipId, output);
+  await state.context.onBatchChange?.();
+  state.render();
+}
+
+/** Makes a file of the editor the clip's result. One that its save has linked already stays saved. */
+async function takeExport(state: PanelState, clipId: string, blob: Blob): Promise<void> {
+  const clip = findClip(state, clipId);
+  if (!clip) return;
+  // The editor offers only a file of the clip as it is now, and the job's copy of a file is another object.
+  const isLinked = clip.status === 'done' && state.outputs.get(clipId)?.output.blob.size === blob.size;
+  try {
+    if (!isLinked) await rememberOutput(state, clip, { blob, poster: '', duration: keptSeconds(clip) });
+    await state.context.onBatchChange?.();
+  } finally {
+    state.render();
+  }
+  state.host.toast('이 쇼츠의 완성 영상을 결과 목록에 반영했어요.');
+}
+
+/** Makes a job of its own of the ranges that were collected in a clip's editor. */
+function handOverRanges(state: PanelState, manualClips: EditingFields[]): Promise<void> {
+  const { name, duration, sourceProjectId, transcript, transcriptComplete, asrEngine, aiLanguage } = jobOf(state);
+  return state.replaceWith({
+    ...inheritedContext(state),
+    source: state.source,
+    sourceName: name,
+    sourceDuration: duration,
+    sourceProjectId,
+    youtubeId: state.context.youtubeId,
+    transcript,
+    transcriptComplete,
+    asrEngine,
+    language: aiLanguage,
+    manualClips,
+    autoCreate: true,
+  });
+}
+
+/** Leaves the panel for the list of finished videos, from which a step back leads to this job. */
+export async function openSavedFiles(state: PanelState): Promise<void> {
+  state.close({ navigatedAway: true });
+  await state.context.onSavedVideos?.({ fromBatchId: state.batch?.id });
+}

@@ -1,0 +1,47 @@
+import { translateHere } from '../../editor/widgets/device-translator';
+import { batchWithOutputLanguage } from '../../language/batch-translation';
+import { BILINGUAL_SUBTITLES_ENABLED } from '../../language/language-policy';
+import { withSubtitleLanguage } from '../../language/subtitle-language';
+import type { BatchClip } from '../../model/production-data';
+import type { OutputLanguage, SubtitleLanguage } from '../../model/translation';
+import { replaceJob } from '../core/current-job';
+import { isClosed, type PanelState } from '../core/state';
+import { whileLocked } from '../core/work';
+import { errorMessage } from '../job/production-messages';
+import { showStatus } from '../making/transcript';
+import { edits, resetClipOutput } from './reset';
+
+/** Sets the language of all titles and captions. The next run translates them. */
+export async function changeOutputLanguage(state: PanelState, target: OutputLanguage): Promise<void> {
+  const { batch } = state;
+  state.context.outputLanguage = target;
+  const changed = batch && batchWithOutputLanguage(batch, target);
+  if (!changed || changed === batch) return;
+  const stale = changed.clips.filter((clip, index) => clip !== batch.clips[index]).map(({ id }) => id);
+  await whileLocked(state, 'translating', async () => {
+    await replaceJob(state, changed, stale);
+    await state.context.onBatchChange?.();
+  }).finally(() => state.jump('.batch-config'));
+}
+
+/** Changes how a clip of an older job shows its subtitles. */
+export async function changeSubtitleLanguage(
+  state: PanelState,
+  clip: BatchClip,
+  mode: SubtitleLanguage,
+): Promise<void> {
+  if (mode === 'en-ko' && !BILINGUAL_SUBTITLES_ENABLED) throw new Error('현재 버전은 원본 언어 자막을 사용합니다.');
+  state.aiStatus = mode === 'en-ko' ? '한글 자막 번역 중…' : '';
+  await whileLocked(state, 'translating', async signal => {
+    try {
+      const onProgress = (message: string) => showStatus(state, message);
+      const changed = await withSubtitleLanguage(clip, mode, { signal, translate: translateHere, onProgress });
+      if (isClosed(state) || changed.subtitleLanguage === (clip.subtitleLanguage ?? 'original')) return;
+      await resetClipOutput(state, Object.assign(clip, changed), edits.subtitleLanguage);
+      state.aiStatus = '자막 표시를 바꿨어요. 해당 쇼츠를 다시 생성해주세요.';
+    } catch (error) {
+      state.aiStatus = errorMessage(error);
+      throw error;
+    }
+  }).finally(() => state.jump(`[id="batch-clip-${clip.id}"]`));
+}

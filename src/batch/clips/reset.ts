@@ -1,0 +1,69 @@
+import type { BatchClip } from '../../model/production-data';
+import { forgetOutput, setPhase, storeJob } from '../core/current-job';
+import { jobOf, type PanelState } from '../core/state';
+
+/** What an edit leaves on its clip and its job. */
+export interface EditTexts {
+  savedMessage: string;
+  production: string;
+  error: string;
+  /** The opener doesn't hear of this edit. */
+  quiet?: true;
+}
+
+const plain = {
+  savedMessage: '변경 전 완성 파일은 유지됩니다. 수정본을 다시 만들어 저장해주세요.',
+  production: '편집한 결과를 다시 만들어 저장해주세요.',
+};
+
+export const edits = {
+  field: { ...plain, error: '수정 내용을 반영하려면 다시 만들어주세요.', quiet: true },
+  editor: { ...plain, error: '편집 내용을 반영하려면 다시 만들어주세요.' },
+  subtitles: { ...plain, error: '자막 표시 설정을 반영하려면 다시 만들어주세요.' },
+  guide: {
+    savedMessage: '수익창출 가이드 조정이 반영됐어요. [변경 반영 · 다시 생성]을 눌러 새 영상으로 만드세요.',
+    production: '수익창출 가이드 조정을 새 영상에 반영해 주세요.',
+    error: '수익창출 가이드 조정을 반영하려면 다시 생성해주세요.',
+  },
+  script: (sentences: number) => ({
+    savedMessage: `해설 대본 ${sentences}문장을 자막에 넣었어요. [변경 반영 · 다시 생성]으로 영상에 적용하세요.`,
+    production: '새 해설 대본을 영상에 반영해 주세요.',
+    error: '해설 대본을 반영하려면 다시 생성해주세요.',
+  }),
+  commentary: {
+    savedMessage: '자체해석·해설 문구를 추가했어요. [변경 반영 · 다시 생성]을 눌러 새 영상으로 만드세요.',
+    production: '자체해석·해설 문구를 새 영상에 반영해 주세요.',
+    error: '자체해석·해설 문구를 반영하려면 다시 생성해주세요.',
+  },
+  scale: (percent: number) => ({
+    savedMessage: `영상 배율 ${percent}%가 설정됐어요. [변경 반영 · 다시 생성]을 눌러 반영하세요.`,
+    production: '배율 변경을 새 영상에 반영해 주세요.',
+    error: `영상 배율 ${percent}%를 반영하려면 다시 생성해주세요.`,
+  }),
+  music: {
+    savedMessage: '무료 BGM 교체가 반영됐어요. [이 쇼츠 생성]을 눌러 새 영상으로 만드세요.',
+    production: '무료 BGM 교체를 새 영상에 반영해 주세요.',
+    error: '무료 BGM 교체를 반영하려면 다시 생성해주세요.',
+  },
+  subtitleLanguage: {
+    savedMessage: '기존 저장 영상은 유지됩니다. 자막을 반영하려면 다시 생성해 저장해주세요.',
+    production: '선택한 자막 표시로 다시 생성해주세요.',
+    error: '선택한 자막 표시로 다시 생성해주세요.',
+  },
+} satisfies Record<string, EditTexts | ((figure: number) => EditTexts)>;
+
+/**
+ * Sends a clip of the job back to be made again, after a change to what its video shows. Its translation stays: the
+ * fingerprint marks that as stale, and the lines that didn't change keep their corrections.
+ */
+export async function resetClipOutput(state: PanelState, clip: BatchClip, texts: EditTexts): Promise<void> {
+  const { savedMessage, error, quiet } = texts;
+  forgetOutput(clip);
+  Object.assign(clip, { status: 'waiting', error, savedMessage });
+  setPhase(state, 'rendering', { error: texts.production });
+  const { production } = jobOf(state);
+  if (production) production.state = 'edited';
+  await storeJob(state, [clip.id]);
+  if (!quiet) await state.context.onBatchChange?.();
+  state.render();
+}

@@ -1,0 +1,45 @@
+import { followAbort, isAbort } from '../../shared/abort';
+import { userError } from '../job/production-messages';
+import { isClosed, type PanelState, type Work } from './state';
+
+/** The work that takes minutes without a touch. */
+const KEEPS_AWAKE: readonly Work[] = ['planning', 'rendering'];
+
+/**
+ * Locks the panel for the time of a task, however that ends. The signal aborts when the creator stops this kind of
+ * work or closes the panel.
+ */
+export async function whileLocked<Result>(
+  state: PanelState,
+  kind: Work,
+  task: (signal: AbortSignal) => Promise<Result>,
+): Promise<Result> {
+  const controller = followAbort(state.closing);
+  const result = Promise.resolve().then(() => task(controller.signal));
+  state.work.set(kind, { controller, ended: result.catch(() => undefined) });
+  const wake = KEEPS_AWAKE.includes(kind) ? navigator.wakeLock?.request('screen').catch(() => undefined) : undefined;
+  try {
+    state.render();
+    return await result;
+  } finally {
+    state.work.delete(kind);
+    wake?.then(lock => lock?.release()).catch(() => undefined);
+    state.render();
+  }
+}
+
+export function stopWork(state: PanelState, kind: Work): void {
+  state.work.get(kind)?.controller.abort();
+  state.render();
+}
+
+/** Runs what a control does, and tells of its failure in a toast. What fails because the panel has closed is no news. */
+export async function perform(state: PanelState, action: () => unknown): Promise<void> {
+  try {
+    await action();
+  } catch (error) {
+    if (isClosed(state) && isAbort(error)) return;
+    state.render();
+    state.host.toast(userError(error));
+  }
+}

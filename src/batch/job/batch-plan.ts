@@ -1,0 +1,50 @@
+import type { BatchClip, BatchSession } from '../../model/production-data';
+import type { TimeSpan } from '../../model/ranges';
+import type { SubtitleCue, TranscriptSegment } from '../../model/transcript';
+import { subtitleCues } from '../../speech/transcript/ai-highlights-data';
+import { validateClip } from '../../timeline/clip-range';
+
+/** Seconds by which times may differ and still count as the same. */
+const ROUNDING = 0.001;
+
+/**
+ * A copy of the clip with another start or end, and with the subtitles of the new range. What was cut out of the old
+ * range is forgotten. Fails as `validateClip`.
+ */
+export function updateClipRange(
+  clip: BatchClip,
+  range: Partial<TimeSpan>,
+  duration: number,
+  transcript: TranscriptSegment[] = [],
+): BatchClip {
+  const { start = clip.start, end = clip.end } = range;
+  if (start === clip.start && end === clip.end) return validateClip(clip, duration);
+  const { cuts, silenceAnalysis, ...whole } = clip;
+  const moved = validateClip({ ...whole, start, end }, duration);
+  const kept = clip.subtitleCues?.filter(cue => cue.end > start && cue.start < end);
+  const cues = clip.autoSubtitles && transcript.length ? withSourceCues(kept ?? [], transcript, moved) : kept;
+  return cues ? { ...moved, subtitleCues: structuredClone(cues) } : moved;
+}
+
+/** The clip's own cues, with their corrections, and between them those of the source that lie wholly in the range. */
+function withSourceCues(kept: SubtitleCue[], transcript: TranscriptSegment[], range: TimeSpan): SubtitleCue[] {
+  const isInside = ({ start, end }: TimeSpan) => start >= range.start - ROUNDING && end <= range.end + ROUNDING;
+  const isFree = ({ start, end }: TimeSpan) =>
+    !kept.some(cue => start < cue.end - ROUNDING && end > cue.start + ROUNDING);
+  const added = subtitleCues(transcript).filter(cue => isInside(cue) && isFree(cue));
+  return [...kept, ...added].sort((a, b) => a.start - b.start);
+}
+
+/** A copy of a job in which the clips wait again that were being made when the app ended. */
+export function resetInterruptedBatch(batch: BatchSession): BatchSession {
+  const reset = (clip: BatchClip): BatchClip =>
+    clip.status === 'rendering'
+      ? { ...clip, status: 'waiting', error: '중단된 작업이에요. 다시 만들기를 눌러주세요.' }
+      : clip;
+  return { ...batch, clips: batch.clips.map(reset) };
+}
+
+/** A copy of a job with this clip in the place of the one of its id. */
+export function withClip(batch: BatchSession, clip: BatchClip): BatchSession {
+  return { ...batch, clips: batch.clips.map(other => (other.id === clip.id ? clip : other)) };
+}

@@ -1,0 +1,74 @@
+import { expect, test, vi } from 'vitest';
+import type { BatchSession } from '../../model/production-data';
+import { CodedError } from '../../shared/coded-error';
+import { outputOf, storedJob } from '../testing';
+import { updateClipRange } from './batch-plan';
+import { batchSaveNeedsRecording, saveBatchClip } from './batch-saving';
+import { loadBatch, markClipReview } from './batch-store';
+import { planningProgressView } from './planning-progress';
+import { errorMessage, planningNoteText, productionFailureMessage } from './production-messages';
+
+test.each([
+  [new TypeError('Failed to fetch'), '연결이 원활하지 않아요'],
+  [new DOMException('', 'QuotaExceededError'), '저장 공간이 부족해요'],
+  [new Error('서버 대기 시간이 길어졌어요.'), '대기가 길어졌어요'],
+  [new Error('10분을 넘는 원본의 분할 분석은 Android 앱에서 실행해주세요.'), 'Android 앱'],
+  [new Error('이 원본의 음성을 읽을 수 없어요. AAC 음성이 있는 MP4 파일로 시도해주세요.'), 'AAC'],
+  [new Error('중지했어요. 남은 쇼츠 만들기로 이어갈 수 있어요.'), '중지했어요'],
+  [new Error('undefined is not a function'), '영상을 완성하지 못했어요'],
+])('%s reads the same from the job as in a toast', (error, sentence) => {
+  expect(productionFailureMessage(error)).toContain(sentence);
+  expect(productionFailureMessage(errorMessage(error))).toContain(sentence);
+});
+
+test('codes, model names and progress become the creator’s words', () => {
+  expect(productionFailureMessage(new CodedError('x', 'RESPONSE_MISMATCH'))).toContain('응답을 확인하지');
+  expect(errorMessage(new Error('QWEN 2.5 7b 실패'))).toBe('AI 실패');
+  expect(planningNoteText('qwen2.5:7b · 이유')).toBe('AI 편집 기획 · 이유');
+  expect(planningProgressView({ phase: 'selecting', elapsedSeconds: 125, reachable: false }).label).toBe(
+    '2/3단계 · 2분 05초 경과 · 진행 상태 확인 중',
+  );
+});
+
+test('a longer range keeps corrected lines, gains those wholly inside it, and loses its cuts', async () => {
+  const line = (start: number, end: number, text: string) => ({ start, end, text });
+  const own = { end: 30, autoSubtitles: true, cuts: [{ start: 0, end: 9 }], subtitleCues: [line(1, 3, '고친 줄')] };
+  const [clip] = (await storedJob([own])).clips;
+  if (!clip) throw new Error('No clip.');
+  const moved = updateClipRange(clip, { end: 40 }, 99, [
+    line(1, 3, '원래'),
+    line(31, 33, '새 줄'),
+    line(39.8, 41, '밖'),
+  ]);
+  expect(moved.subtitleCues?.map(({ text }) => text)).toEqual(['고친 줄', '새 줄']);
+  expect(moved.cuts).toBeUndefined();
+  expect(updateClipRange(clip, { end: 30 }, 99).cuts).toEqual(own.cuts);
+});
+
+test('a file whose record failed is recorded again, into the job as it is by then, and not written again', async () => {
+  const batch = await storedJob([{ status: 'done' }]);
+  const media = { kind: 'export', id: '7', name: 'a.mp4' } as const;
+  const write = vi.fn(async () => ({ message: '저장했어요.', persisted: true, media }));
+  const persist = vi.fn(async ({ clips }: BatchSession) => {
+    if (clips[0]?.savedExport) throw new Error('full');
+  });
+  const save = { batch, clipId: batch.clips[0]?.id ?? '', output: outputOf(new Blob(['v'])), write, persist };
+  const [first, twin] = await Promise.all([saveBatchClip(save), saveBatchClip(save)]);
+  expect(twin).toBe(first);
+  expect([first.saved, batchSaveNeedsRecording(batch.id)]).toEqual([false, true]);
+
+  const again = await saveBatchClip({ ...save, batch: { ...first.batch, name: '새 이름' }, persist: async () => {} });
+  expect(again).toMatchObject({ saved: true, batch: { name: '새 이름', production: { state: 'done' } } });
+  expect(again.batch.clips[0]?.savedMessage).not.toContain('다시 시도');
+  expect([write.mock.calls.length, batchSaveNeedsRecording(batch.id)]).toEqual([1, false]);
+});
+
+test('a clip counts as reviewed with all five marks, and only a finished one was played', async () => {
+  const review = { message: true, context: true, captions: true, audio: true };
+  const { id, clips } = await storedJob([{ status: 'done', review }, {}]);
+  const [done = '', waiting = ''] = clips.map(clip => clip.id);
+  await markClipReview(id, done, 'playback', true);
+  expect((await loadBatch(id))?.clips[0]?.reviewedAt).toBeGreaterThan(0);
+  expect((await markClipReview(id, done, 'audio', false)).clips[0]?.reviewedAt).toBeNull();
+  await expect(markClipReview(id, waiting, 'playback', true)).rejects.toThrow('완성본을 만든 뒤');
+});

@@ -1,0 +1,96 @@
+import { saveOutput } from '../../bridge/output';
+import { sameBatchSettings } from '../../model/production-data';
+import { setPhase, storeJob } from '../core/current-job';
+import { findClip, isClosed, locked, type PanelState, planSettings } from '../core/state';
+import { whileLocked } from '../core/work';
+import { batchSaveNeedsRecording, saveBatchClip } from '../job/batch-saving';
+import { saveBatch } from '../job/batch-store';
+import { plan } from './planning';
+import { run, unfinishedIds } from './run';
+
+/** The whole road: plans unless the job has clips for these very settings, then makes and saves what is missing. */
+export function generate(state: PanelState, { forcePlan = false } = {}): Promise<void> {
+  return produce(state, async () => {
+    const { batch } = state;
+    const settings = planSettings(state);
+    const isPlanned = batch?.clips.length && !batch.aiError && sameBatchSettings(batch, settings);
+    if (batch?.method !== 'manual' && (forcePlan || !isPlanned)) await plan(state, settings);
+    if (!state.batch?.aiError) await finishOutputs(state);
+  });
+}
+
+/** Makes and saves what is missing of the job's plan. */
+export const resumeOutputs = (state: PanelState): Promise<void> => produce(state, () => finishOutputs(state));
+
+async function produce(state: PanelState, steps: () => Promise<void>): Promise<void> {
+  if (state.generating || locked(state) || !state.source) return;
+  state.generating = true;
+  try {
+    await steps();
+  } finally {
+    state.generating = false;
+  }
+}
+
+async function finishOutputs(state: PanelState): Promise<void> {
+  if (!state.batch?.clips.length || isClosed(state)) return;
+  const { stopped } = await run(state, unfinishedIds(state));
+  if (stopped || isClosed(state)) return;
+  await saveAll(state);
+  const unfinished = state.batch?.clips.find(({ status }) => status !== 'done');
+  if (unfinished && !isClosed(state)) {
+    const error = unfinished.error || '아직 제작하지 않은 결과가 있어요. 같은 작업으로 이어서 만들 수 있어요.';
+    setPhase(state, 'rendering', { error });
+    await storeJob(state);
+  }
+  state.render();
+  state.jump('.batch-summary');
+}
+
+/** Saves the finished clips one after the other. A stop lets the file that is being written come to its end. */
+export async function saveAll(state: PanelState): Promise<void> {
+  const { batch } = state;
+  const clipIds = batch?.clips.filter(({ status }) => status === 'done').map(({ id }) => id) ?? [];
+  if (locked(state) || !batch || !clipIds.length) return;
+  const isSaved = (clipId: string) => findClip(state, clipId)?.savedExport && !batchSaveNeedsRecording(batch.id);
+
+  const notice = await whileLocked(state, 'saving-all', async signal => {
+    for (const clipId of clipIds) if (!signal.aborted && !isSaved(clipId)) await saveOne(state, clipId);
+    if (signal.aborted && state.batch?.clips.some(({ savedExport }) => !savedExport)) {
+      setPhase(state, 'saving', { error: '저장을 멈췄어요. 저장한 영상은 유지됩니다.', cancelled: true });
+      await storeJob(state);
+    }
+    if (clipIds.every(isSaved)) return '완성 영상을 모두 저장했어요.';
+    return signal.aborted
+      ? '저장을 멈췄어요. 남은 영상만 이어서 저장할 수 있어요.'
+      : '저장하지 못한 영상이 있어요. 저장 상태를 확인하고 다시 시도해주세요.';
+  });
+  if (!isClosed(state)) state.host.toast(notice);
+}
+
+/** Saves one clip, and answers whether it is on the device and recorded. Its card tells why not. */
+export async function saveOne(state: PanelState, clipId: string): Promise<boolean> {
+  const { batch } = state;
+  const output = state.outputs.get(clipId)?.output;
+  if (!batch || !output || state.savingId) return false;
+  state.savingId = clipId;
+  return whileLocked(state, 'saving', async () => {
+    try {
+      const { saved, error } = await saveBatchClip({
+        batch,
+        clipId,
+        output,
+        persist: saveBatch,
+        write: saveOutput,
+        onUpdate(next) {
+          state.batch = next;
+          state.render();
+        },
+      });
+      if (error) console.warn('Video save error', error);
+      return saved;
+    } finally {
+      state.savingId = undefined;
+    }
+  });
+}

@@ -1,0 +1,189 @@
+import { MAX_SOURCE_BYTES, MAX_SOURCE_SECONDS } from '../../bridge/media-limits';
+import { buildReinterpretationNote } from '../../copy/commentary';
+import type { ShortsBatchRequest } from '../../model/batch-maker';
+import { captionPreset } from '../../model/caption-presets';
+import type { PlanInput, PlannedClip, PlanningProgress, ShortsPlan } from '../../model/planning';
+import { type BatchClip, type BatchSession, productionUpdate, sameBatchSettings } from '../../model/production-data';
+import { STUDIO_MODEL } from '../../planning/contracts/planner-routing';
+import { PLANNER_VERSION } from '../../planning/contracts/shorts-plan-data';
+import { shortenText } from '../../render/text/text-layout';
+import { isAbort, raceAbort, throwIfAborted } from '../../shared/abort';
+import { replaceJob, setPhase, startJob, storeJob } from '../core/current-job';
+import { jobOf, type PanelState, type PlanSettings, sourceOf } from '../core/state';
+import { whileLocked } from '../core/work';
+import { planningProgressView } from '../job/planning-progress';
+import { errorMessage } from '../job/production-messages';
+import { addKnownHints } from './hints';
+import { knownTranscript, showStatus, transcribe } from './transcript';
+
+/**
+ * Turns the connected source into a job with clips. It fails when the settings are refused or the job can't be stored;
+ * every later failure, and a stop, is kept in the job.
+ */
+export async function plan(state: PanelState, settings: PlanSettings): Promise<void> {
+  const { count, length, method } = settings;
+  if (!(Number.isInteger(count) && count >= 1 && count <= 10 && length >= 0.5 && length <= 60)) {
+    throw new Error('개수 1~10개, 길이 0.5~60초를 확인해주세요.');
+  }
+  if (sourceOf(state).size > MAX_SOURCE_BYTES || state.sourceDuration > MAX_SOURCE_SECONDS) {
+    throw new Error('폰 AI 분석은 6시간·2GB 이하 원본을 지원합니다.');
+  }
+
+  await whileLocked(state, 'planning', async signal => {
+    await beginJob(state, settings);
+    state.download = 0;
+    showStatus(state, method === 'server' ? '편집안을 준비합니다.' : '폰 내부 AI 분석을 준비합니다.');
+    state.jump('.batch-ai-status');
+    try {
+      throwIfAborted(signal, '분석을 중지했어요.');
+      await addKnownHints(jobOf(state), state.history);
+      await transcribe(state, settings, signal);
+      const input = { ...settings, duration: state.sourceDuration, segments: jobOf(state).transcript };
+      const planner = method === 'server' ? planOnServer : planOnPhone;
+      await takePlan(state, await planner(state, input, signal));
+    } catch (error) {
+      await keepFailure(state, error, signal.aborted || isAbort(error));
+    } finally {
+      state.plannerProgress = undefined;
+    }
+  });
+  state.jump(state.batch?.clips.length ? '.batch-summary' : '.batch-ai-status');
+}
+
+/** Stores the job that is to be planned. One that never got its clips is used again, with its copy of the source. */
+async function beginJob(state: PanelState, settings: PlanSettings): Promise<void> {
+  const { batch: selected, context } = state;
+  const reused = !selected?.clips.length && sameBatchSettings(selected, settings) ? selected : undefined;
+  const batch: BatchSession = {
+    id: crypto.randomUUID(),
+    createdAt: Date.now(),
+    connectedAt: state.connectedAt,
+    ...reused,
+    plannerVersion: PLANNER_VERSION,
+    name: state.sourceName,
+    duration: state.sourceDuration,
+    sourceProjectId: context.sourceProjectId,
+    requestedLength: settings.length,
+    requestedCount: settings.count,
+    style: settings.style,
+    subtitleLanguage: 'original',
+    outputLanguage: settings.outputLanguage,
+    clips: [],
+    ...knownTranscript(state, settings.language),
+    aiLanguage: settings.language,
+    sourceYoutubeId: context.youtubeId ?? '',
+    method: settings.method,
+    aiError: '',
+  };
+  await (reused ? replaceJob : startJob)(state, productionUpdate(batch, 'asr'));
+  state.choices = {};
+}
+
+async function enterPlanning(state: PanelState, message: string): Promise<void> {
+  setPhase(state, 'planning');
+  await storeJob(state);
+  state.download = undefined;
+  showStatus(state, message);
+}
+
+function showPlanner(state: PanelState, progress: PlanningProgress, message?: string): void {
+  state.plannerProgress = progress;
+  showStatus(state, message || planningProgressView(progress).message);
+}
+
+async function planOnPhone(state: PanelState, input: PlanInput, signal: AbortSignal): Promise<ShortsPlan> {
+  await enterPlanning(state, '폰 AI가 쇼츠 구성을 만드는 중…');
+  const { planShortsOnDevice } = await import('../../planning/ondevice/ondevice-plan');
+  const { id, name, sourceHintTitle, sourceDescription = '', sourceTags = [] } = jobOf(state);
+  const { duration, count, length, language, segments } = input;
+  const hints = { sourceTitle: sourceHintTitle || name, sourceDescription, sourceTags };
+  const planned = planShortsOnDevice(
+    { duration, count, length, language, segments, ...hints, polishSubtitles: true },
+    {
+      signal,
+      requestId: id,
+      onProgress(report) {
+        if (signal.aborted) return;
+        if (!('stage' in report && report.stage === 'model-download')) {
+          showPlanner(state, report, report.message);
+          return;
+        }
+        state.plannerProgress = undefined;
+        state.download = report.download;
+        showStatus(state, report.message);
+      },
+    },
+  );
+  return raceAbort(signal, planned);
+}
+
+async function planOnServer(state: PanelState, input: PlanInput, signal: AbortSignal): Promise<ShortsPlan> {
+  showStatus(state, '서버 연결을 확인하는 중…');
+  const [{ serverAiStatus }, { planWithServer }] = await Promise.all([
+    import('../../planning/server/studio-connection'),
+    import('../../planning/server/studio-client'),
+  ]);
+  const { available, model } = await serverAiStatus({ signal });
+  if (!available || model !== STUDIO_MODEL) {
+    throw new Error('편집 서버에 연결하지 못했어요. 서버 연결을 확인한 뒤 같은 작업을 다시 시도해주세요.');
+  }
+  await enterPlanning(state, '쇼츠 구성을 만드는 중…');
+  const { duration, count, length, language, segments } = input;
+  return planWithServer(
+    { duration, count, length, language, segments },
+    { signal, requestId: jobOf(state).id, onProgress: report => signal.aborted || showPlanner(state, report) },
+  );
+}
+
+async function takePlan(state: PanelState, { clips, engine }: ShortsPlan): Promise<void> {
+  const batch = jobOf(state);
+  const { context } = state;
+  const planned = clips.map((clip, index) => batchClip(clip, index, batch, context));
+  await replaceJob(state, { ...batch, clips: planned, aiEngine: engine });
+  const { requestedCount } = batch;
+  const shortfall =
+    clips.length < requestedCount ? ` · 요청 ${requestedCount}개 중 대본에서 확인한 후보만 표시합니다` : '';
+  const next = context.autoCreate
+    ? '선택된 템플릿으로 자동 제작을 이어갑니다.'
+    : '원본과 대본을 확인한 뒤 쇼츠 만들기를 누르세요.';
+  state.aiStatus = `AI가 ${clips.length}개 구간을 추천했어요${shortfall}. ${next}`;
+}
+
+function batchClip(planned: PlannedClip, index: number, batch: BatchSession, context: ShortsBatchRequest): BatchClip {
+  const { style, aiLanguage, outputLanguage, createdAt } = batch;
+  const { bgm, videoScale, textStyle } = context;
+  const { subtitleCues: cues, transcript, headline, note } = planned;
+  const captionEmphasisColor = context.emphasisColor || captionPreset(style).layout?.emphasisColor;
+  return {
+    id: crypto.randomUUID(),
+    kind: 'file',
+    title: `AI 추천 ${index + 1} · ${shortenText(headline, 58)}`,
+    channelName: '내 채널',
+    style,
+    ratio: '9:16',
+    fit: 'cover',
+    status: 'waiting',
+    createdAt,
+    updatedAt: createdAt,
+    ...planned,
+    showReinterpretation: true,
+    reinterpretationNote: buildReinterpretationNote({ cues, transcript, headline, note }),
+    autoSilence: true,
+    aiLanguage,
+    subtitleLanguage: 'original',
+    outputLanguage,
+    ...(bgm && { bgm: structuredClone(bgm) }),
+    ...(videoScale && { videoScale }),
+    ...(textStyle && { textStyle: structuredClone(textStyle) }),
+    ...(captionEmphasisColor && { captionEmphasisColor }),
+  };
+}
+
+async function keepFailure(state: PanelState, failure: unknown, cancelled: boolean): Promise<void> {
+  const batch = jobOf(state);
+  const error = cancelled ? 'AI 분석을 중지했어요. 저장한 작업에서 다시 시도할 수 있어요.' : errorMessage(failure);
+  state.aiStatus = error;
+  batch.aiError = error;
+  setPhase(state, batch.production?.phase ?? 'asr', { error, cancelled });
+  await storeJob(state).catch(() => undefined);
+}

@@ -1,0 +1,166 @@
+import { MAX_SOURCE_BYTES, MAX_SOURCE_SECONDS } from '../../bridge/media-limits';
+import { openOriginalPicker, storedOriginalChoices } from '../../bridge/original-picker';
+import type { ShortsBatchRequest } from '../../model/batch-maker';
+import { newEditingPlanContext } from '../../model/editing-plan';
+import type { EditingFields } from '../../model/ranges';
+import type { CachedTranscripts } from '../../model/transcript';
+import { inspectSource } from '../../render/recording/source-player';
+import { onAbort } from '../../shared/abort';
+import { chooseFiles } from '../../shared/choose-files';
+import { codeOf } from '../../shared/coded-error';
+import { withoutExtension } from '../../shared/text';
+import { storedTranscriptCaches } from '../../speech/transcript/transcript-cache';
+import { createManualBatch } from '../../timeline/manual-clips';
+import { claimJob, dropOutputs, holdOutput, leaveJob, startJob, storeJob } from '../core/current-job';
+import { isClosed, locked, type PanelState } from '../core/state';
+import { perform, whileLocked } from '../core/work';
+import { resetInterruptedBatch } from '../job/batch-plan';
+import { batchSaveNeedsRecording, forgetPendingRecord, pendingBatchSaveRecord } from '../job/batch-saving';
+import { deleteBatch, listBatches, loadBatch, loadBatchOutput, loadBatchSource } from '../job/batch-store';
+import { SOURCE_MISSING, userError } from '../job/production-messages';
+
+// What the panel works on: a video that has no job yet, or a stored job with its own copy.
+
+/** What is known of a source that was picked inside the panel. */
+type PickedSource = Pick<ShortsBatchRequest, 'sourceProjectId' | 'cachedTranscript'>;
+
+/** Connects a video and leaves the selected job. Without `picked` it is the one that the opener has described. */
+export function setSource(state: PanelState, source: Blob, name: string, picked?: PickedSource): Promise<void> {
+  return whileLocked(state, 'connecting', async signal => {
+    if (picked && source.size > MAX_SOURCE_BYTES) throw new Error('2GB 이하 원본을 선택해주세요.');
+    const known: ShortsBatchRequest = picked ?? state.context;
+    const { sourceDuration = 0, sourceProjectId, cachedTranscript } = known;
+    const isTold = Number.isFinite(sourceDuration) && sourceDuration > 0;
+    const duration = isTold ? sourceDuration : await readDuration(source, signal);
+    const youtubeId = known.youtubeId || videoIdOf(state, sourceProjectId);
+    const found = await earlierTranscripts(state, { ...known, youtubeId }, source, duration);
+    if (isClosed(state)) return;
+
+    leaveJob(state);
+    Object.assign(state, { source, sourceName: name, sourceDuration: duration, connectedAt: Date.now(), aiStatus: '' });
+    const cachedTranscripts = { ...found, ...known.cachedTranscripts };
+    Object.assign(state.context, { source, youtubeId, sourceProjectId, cachedTranscript, cachedTranscripts });
+    if (picked) state.context.autoCreate = false;
+  });
+}
+
+const videoIdOf = ({ originals }: PanelState, projectId: string | undefined): string =>
+  (projectId && originals?.getSourceYoutubeId(projectId)) || '';
+
+const READ_TIMEOUT_MS = 15_000;
+
+async function readDuration(source: Blob, signal: AbortSignal): Promise<number> {
+  const began = performance.now();
+  try {
+    return (await inspectSource(source, signal)).duration;
+  } catch (cause) {
+    const code = codeOf(cause);
+    if (signal.aborted || code === 'picture' || code === 'start') throw cause;
+    if (code === 'length') throw new Error('영상 길이를 확인할 수 없어요.', { cause });
+    const isLate = performance.now() - began >= READ_TIMEOUT_MS;
+    throw new Error(isLate ? '원본 길이를 읽지 못했어요.' : 'MP4·MOV·WebM 원본을 다시 선택해주세요.', { cause });
+  }
+}
+
+async function earlierTranscripts(
+  { history: batches }: PanelState,
+  { sourceProjectId, youtubeId, manualClips, transcript }: ShortsBatchRequest,
+  source: Blob,
+  duration: number,
+): Promise<CachedTranscripts> {
+  if (manualClips || transcript?.length) return {};
+  const query = { source, sourceProjectId, youtubeId, duration, batches, readSource: loadBatchSource };
+  return storedTranscriptCaches(query).catch(error => {
+    console.warn('The transcripts of earlier jobs could not be read.', error);
+    return {};
+  });
+}
+
+/** Asks where the source comes from: a kept original, an earlier job, or a folder of the phone. */
+export function chooseOriginal(state: PanelState): void {
+  const { originals, host } = state;
+  const picker = openOriginalPicker({
+    parent: state.dialog,
+    currentName: state.sourceName,
+    list: async () => storedOriginalChoices(await originals?.listOriginals(), await listBatches()),
+    async load({ kind, id, title }): Promise<{ blob?: Blob; title: string; picked: PickedSource }> {
+      if (kind === 'project') {
+        return { blob: await originals?.readOriginal(id), title, picked: { sourceProjectId: id } };
+      }
+      const { sourceProjectId, cachedTranscript } = newEditingPlanContext(await loadBatch(id));
+      return { blob: await loadBatchSource(id), title, picked: { sourceProjectId, cachedTranscript } };
+    },
+    async onSelect({ blob, title, picked }) {
+      if (isClosed(state) || locked(state)) return;
+      await setSource(state, blob, title, picked);
+      host.toast('보관된 원본을 연결했어요.');
+    },
+    onFile: () => void perform(state, () => pickFile(state)),
+    onError: error => void (isClosed(state) || host.toast(userError(error))),
+  });
+  onAbort(state.closing, picker.close);
+}
+
+async function pickFile(state: PanelState): Promise<void> {
+  const [file] = await chooseFiles('video/mp4,video/webm,video/quicktime,.mp4,.mov,.webm');
+  if (file && !locked(state)) await setSource(state, file, withoutExtension(file.name), {});
+}
+
+export async function useSample(state: PanelState): Promise<void> {
+  const response = await fetch('assets/sample.mp4', { signal: state.closing });
+  if (!response.ok) throw new Error(SOURCE_MISSING);
+  const sample = await response.blob();
+  if (!locked(state)) await setSource(state, sample, '예시 · 작은 장면', {});
+}
+
+/** Makes a job of ranges that the creator has chosen in the connected source. */
+export function startManualJob(state: PanelState, ranges: EditingFields[]): Promise<void> {
+  return whileLocked(state, 'connecting', async () => {
+    const { source, sourceName: name, sourceDuration: duration, context } = state;
+    if ((source?.size ?? 0) > MAX_SOURCE_BYTES || duration > MAX_SOURCE_SECONDS) {
+      throw new Error('6시간·2GB 이하 원본을 선택해주세요.');
+    }
+    const { sourceProjectId, transcript, transcriptComplete, asrEngine, language } = context;
+    const known = { sourceProjectId, transcript, transcriptComplete, asrEngine, language };
+    await startJob(state, createManualBatch(ranges, { duration, name, ...known }));
+  });
+}
+
+/** Makes a stored job the panel's, and mends what an end of the app has left in it. */
+export function selectBatch(state: PanelState, batchId: string): Promise<void> {
+  return whileLocked(state, 'connecting', async () => {
+    await claimJob(state, batchId);
+    dropOutputs(state);
+    Object.assign(state, { batch: undefined, source: undefined, sourceName: '', choices: {}, aiStatus: '' });
+    const stored = pendingBatchSaveRecord(batchId) ?? (await loadBatch(batchId));
+    if (!stored) throw new Error(SOURCE_MISSING);
+    const batch = resetInterruptedBatch(stored);
+    const source = await loadBatchSource(batchId);
+    for (const [index, clip] of batch.clips.entries()) {
+      if (clip.status !== 'done') continue;
+      const output = await loadBatchOutput(clip.id);
+      if (output?.blob) holdOutput(state, clip.id, output);
+      else batch.clips[index] = { ...clip, status: 'waiting', error: '완성 파일이 없어 다시 만들어야 해요.' };
+    }
+
+    const { name: sourceName, duration: sourceDuration, sourceProjectId } = batch;
+    const youtubeId = batch.sourceYoutubeId || videoIdOf(state, sourceProjectId);
+    Object.assign(state, { batch, source, sourceName, sourceDuration });
+    Object.assign(state.context, { source, sourceProjectId, youtubeId, cachedTranscript: undefined });
+    state.context.cachedTranscripts = {};
+    const isMended = batch.clips.some((clip, index) => clip !== stored.clips[index]);
+    if (isMended || batchSaveNeedsRecording(batchId)) await storeJob(state);
+    if (!source) throw new Error(SOURCE_MISSING);
+  });
+}
+
+/** Deletes the selected job with its source and its results. The files on the device stay. */
+export function deleteJob(state: PanelState, batchId: string): Promise<void> {
+  return whileLocked(state, 'connecting', async () => {
+    await deleteBatch(batchId);
+    forgetPendingRecord(batchId);
+    leaveJob(state);
+    Object.assign(state, { source: undefined, sourceName: '', sourceDuration: 0, aiStatus: '' });
+    state.history = state.history.filter(({ id }) => id !== batchId);
+  });
+}

@@ -1,0 +1,125 @@
+import { readYouTubeMetadata, readYouTubeTranscript } from '../../bridge/originals';
+import { cachedPlanTranscript } from '../../model/editing-plan';
+import type { BatchSession } from '../../model/production-data';
+import type { SourceLanguage, TranscriptEngine, TranscriptSegment } from '../../model/transcript';
+import { raceAbort, throwIfAborted } from '../../shared/abort';
+import { PHONE_ASR_ENGINE } from '../../speech/transcript/transcript-cache';
+import { normalizeYoutubeTranscript, YOUTUBE_TRANSCRIPT_ENGINE } from '../../speech/transcript/youtube-transcript';
+import { storeJob } from '../core/current-job';
+import { jobOf, type PanelState, type PlanSettings, sourceOf } from '../core/state';
+import { stopWork } from '../core/work';
+import { addSiteHints, suits } from './hints';
+
+// The transcript of a whole source: from the site's captions where it has any, else recognised window by window.
+
+type KnownTranscript = Pick<BatchSession, 'transcript' | 'transcriptComplete' | 'asrProcessedUntil' | 'asrEngine'>;
+
+/** What a new plan can start from: captions that were read before, else speech that was recognised, also in part. */
+export function knownTranscript(state: PanelState, language: SourceLanguage): KnownTranscript {
+  const { youtubeId } = state.context;
+  const captions = youtubeId ? knownFrom(state, language, YOUTUBE_TRANSCRIPT_ENGINE) : undefined;
+  const asrEngine = youtubeId ? YOUTUBE_TRANSCRIPT_ENGINE : PHONE_ASR_ENGINE;
+  const known = captions ?? knownFrom(state, language, PHONE_ASR_ENGINE);
+  return known ?? { transcript: [], transcriptComplete: false, asrProcessedUntil: 0, asrEngine };
+}
+
+function knownFrom(
+  state: PanelState,
+  language: SourceLanguage,
+  asrEngine: TranscriptEngine,
+): KnownTranscript | undefined {
+  const { batch, context, sourceDuration } = state;
+  const isOfVideo = asrEngine === PHONE_ASR_ENGINE || batch?.sourceYoutubeId === context.youtubeId;
+  if (batch?.aiLanguage === language && batch.asrEngine === asrEngine && isOfVideo) {
+    const { transcript, asrProcessedUntil = 0 } = batch;
+    const transcriptComplete = batch.transcriptComplete && transcript.length > 0;
+    if (transcriptComplete || asrProcessedUntil > 0) {
+      return { transcript, transcriptComplete, asrProcessedUntil, asrEngine };
+    }
+  }
+  const transcript = cachedPlanTranscript(context, sourceOf(state), language, asrEngine);
+  if (!transcript.length) return undefined;
+  return { transcript, transcriptComplete: true, asrProcessedUntil: sourceDuration, asrEngine };
+}
+
+/** Completes the job's transcript, storing it as it grows. */
+export async function transcribe(state: PanelState, settings: PlanSettings, signal: AbortSignal): Promise<void> {
+  const { sourceYoutubeId: videoId } = jobOf(state);
+  if (videoId) {
+    if (await takeCaptions(state, videoId, settings, signal)) return storeJob(state);
+    jobOf(state).asrEngine = PHONE_ASR_ENGINE;
+    showStatus(state, '폰 내부 음성 인식으로 대본을 준비하는 중…');
+  }
+  await recognise(state, settings.language, signal);
+}
+
+export function showStatus(state: PanelState, message: string): void {
+  state.aiStatus = message;
+  state.render();
+}
+
+/** Makes the site's captions the job's transcript. It answers false, and changes nothing, when there are none to be had. */
+async function takeCaptions(
+  state: PanelState,
+  videoId: string,
+  { language, method }: PlanSettings,
+  signal: AbortSignal,
+): Promise<boolean> {
+  const batch = jobOf(state);
+  if (batch.transcriptComplete && batch.asrEngine === YOUTUBE_TRANSCRIPT_ENGINE) {
+    showStatus(state, '저장된 유튜브 스크립트를 사용합니다.');
+    if (method === 'ondevice' && !suits(batch, batch.sourceDescription)) {
+      const facts = readYouTubeMetadata(videoId).catch(() => ({}));
+      addSiteHints(batch, await raceAbort(signal, facts));
+    }
+    return true;
+  }
+
+  showStatus(state, '유튜브 스크립트를 가져오는 중…');
+  const reply = await readYouTubeTranscript(videoId, language, { signal }).catch(() => undefined);
+  throwIfAborted(signal, '자막 가져오기를 취소했어요.');
+  const transcript = reply ? usableCaptions(reply.segments, batch.duration) : [];
+  if (!reply || !transcript.length) return false;
+  addSiteHints(batch, reply);
+  const asrEngine = YOUTUBE_TRANSCRIPT_ENGINE;
+  Object.assign(batch, { transcript, transcriptComplete: true, asrProcessedUntil: batch.duration, asrEngine });
+  return true;
+}
+
+function usableCaptions(segments: TranscriptSegment[], duration: number): TranscriptSegment[] {
+  try {
+    return normalizeYoutubeTranscript(segments, duration);
+  } catch {
+    return [];
+  }
+}
+
+async function recognise(state: PanelState, language: SourceLanguage, signal: AbortSignal): Promise<void> {
+  const { findAiHighlights } = await import('../../speech/recognition/ai-highlights');
+  const batch = jobOf(state);
+  const { duration, transcript, transcriptComplete, asrProcessedUntil = 0 } = batch;
+  const { segments } = await findAiHighlights(sourceOf(state), {
+    duration,
+    language,
+    transcript,
+    transcriptComplete,
+    resumeAt: transcriptComplete ? 0 : asrProcessedUntil,
+    transcriptOnly: true,
+    signal,
+    onProgress({ message, download, fraction }) {
+      state.download = download ?? (fraction === undefined ? undefined : 100 * fraction);
+      showStatus(state, message);
+    },
+    onTranscript(soFar, isComplete, until) {
+      batch.transcript = soFar;
+      batch.transcriptComplete = isComplete && soFar.length > 0;
+      batch.asrProcessedUntil = until ?? batch.asrProcessedUntil;
+      state.render();
+      storeJob(state).catch(() => {
+        stopWork(state, 'planning');
+        state.host.toast('대본을 저장하지 못했어요. 기기 공간을 확인해주세요.');
+      });
+    },
+  });
+  Object.assign(batch, { transcript: segments, transcriptComplete: true });
+}

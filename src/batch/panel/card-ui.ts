@@ -1,0 +1,113 @@
+import { displayTextProject } from '../../language/display-projection';
+import { displayLanguageName } from '../../language/language-policy';
+import type { BatchClip, BatchOutput } from '../../model/production-data';
+import { SOUND_UNREADABLE } from '../../render/recording/source-check';
+import { rightsCheck } from '../../rights/apply-rights';
+import type { SourceMeta } from '../../rights/source-meta';
+import { formatDuration } from '../../shared/durations';
+import { html, type Markup } from '../../shared/html';
+import { icon } from '../../shared/icons';
+import { keptSeconds } from '../../timeline/kept-time';
+import { locked, type PanelState } from '../core/state';
+import { batchSaveNeedsRecording } from '../job/batch-saving';
+import { batchFileStatusText, MAKE_EDIT, planningNoteText, productionFailureMessage } from '../job/production-messages';
+import { fieldsMarkup, type Off } from './fields-ui';
+import { playerMarkup } from './player-ui';
+
+const labels = { waiting: '제작 대기', rendering: '만드는 중', done: '완성', error: '다시 시도 필요' };
+
+export function statusLabel({ current }: PanelState, { id, status }: BatchClip): string {
+  const label = labels[status] ?? labels.waiting;
+  return current?.clipId === id && status === 'rendering' ? `${label} ${Math.round(100 * current.progress)}%` : label;
+}
+
+/** One short: its picture, what is known of it, and all that can be done with it. `index` counts from 0. */
+export function cardMarkup(state: PanelState, clip: BatchClip, index: number, source: SourceMeta): Markup {
+  const { id, status, error } = clip;
+  const production = state.batch?.production;
+  const number = index + 1;
+  const off: Off = locked(state) && 'disabled';
+  const output = status === 'done' ? state.outputs.get(id)?.output : undefined;
+  const isEdited = production?.state === 'edited';
+  return html`
+    <li class="panel batch-card is-${status}" id="batch-clip-${id}">
+      <header>
+        <b>#${number}</b>
+        <h3>${displayTextProject(clip).title}</h3>
+        <span class="batch-state" data-clip-status="${id}">${statusLabel(state, clip)}</span>
+      </header>
+      <div class="batch-preview">
+        ${output ? playerMarkup(clip, number, output) : sourceButton(clip, number)}
+        <small class="batch-seconds">${keptSeconds(clip).toFixed(1)}초</small>
+        ${toolsMarkup(clip, number, output, off)}
+      </div>
+      ${error && html`<p id="batch-error-${id}" class="status ${!isEdited && 'error'}">${isEdited ? MAKE_EDIT : productionFailureMessage(error)}</p>`}
+      ${output?.soundUnreadable && html`<p class="status error">${SOUND_UNREADABLE}</p>`}
+      ${actionsMarkup(state, clip, output, off)}
+      <p class="status" id="batch-file-${id}" role="status">${batchFileStatusText(clip, production)}</p>
+      ${factsMarkup(clip, off)}
+      ${fieldsMarkup(clip, state.sourceDuration, off)}
+      ${rightsCheck.panel(clip, source, {
+        title: `${number}번 쇼츠 저작권 체크 · 수익창출 가이드`,
+        compact: true,
+        adjustAttr: html`data-batch-monetize="${id}" ${off}`,
+        scriptAttr: html`data-batch-script-gen="${id}" ${off}`,
+        reinterpAttr: html`data-batch-reinterp-add="${id}" ${off}`,
+        bgmAttr: html`data-batch-bgm-replace="${id}" ${off}`,
+        dubbingAttr: html`data-batch-dubbing="${id}" ${off}`,
+        scaleAttrPrefix: html`data-batch-scale-clip="${id}" data-batch-scale`,
+        currentScale: clip.videoScale ?? 1,
+      })}
+    </li>`;
+}
+
+function rangeText({ start, end, cuts = [] }: BatchClip, { withCuts = false } = {}): string {
+  if (cuts.length < 2) return `${formatDuration(start)} → ${formatDuration(end)}`;
+  const ranges = cuts.map(cut => `${formatDuration(cut.start)}~${formatDuration(cut.end)}`).join(' + ');
+  return `${cuts.length}개 구간 합본${withCuts ? ` (${ranges})` : ''}`;
+}
+
+const sourceButton = (clip: BatchClip, number: number) =>
+  html`<button type="button" class="batch-picture" data-batch-preview="${clip.id}" aria-label="${number}번 원본 구간 미리보기">${icon('play')}<b>원본 구간 보기</b><small>${rangeText(clip)}</small></button>`;
+
+function toolsMarkup(clip: BatchClip, number: number, output: BatchOutput | undefined, off: Off): Markup {
+  const { id, subtitleCues, hideSubtitles = false, outputLanguage, displayTranslation } = clip;
+  const language = displayLanguageName(outputLanguage ?? displayTranslation?.target ?? 'original');
+  return html`
+    <div class="batch-tools" data-batch-tools>
+      <button type="button" class="button small" data-batch-edit="${id}" aria-label="${number}번 쇼츠 수동 조정" ${off}>${icon('edit-video')}수동 조정</button>
+      ${Boolean(subtitleCues?.length) && html`<button type="button" class="button small" data-batch-captions="${id}" aria-label="${number}번 쇼츠 자막 수정" ${off}>대사 · 자막 수정</button>`}
+      <button type="button" class="button small" data-batch-toggle-hidesub="${id}" aria-pressed="${String(hideSubtitles)}" ${off}>${hideSubtitles ? '👁 자막 다시 표시' : '🙈 자막 안 보이게'}</button>
+      <button type="button" class="button small" data-batch-translate-text="${id}" ${off}>제목·자막 번역 · ${language}</button>
+      ${clip.subtitleLanguage === 'en-ko' && html`<button type="button" class="button small" data-batch-original="${id}" ${off}>원문 자막으로 만들기</button>`}
+      ${output && html`<button type="button" class="button small" data-batch-watch="${id}" aria-label="${number}번 쇼츠 크게 재생">${icon('zoom')}크게 재생 · 글자 확대</button>`}
+    </div>`;
+}
+
+function actionsMarkup(state: PanelState, clip: BatchClip, output: BatchOutput | undefined, off: Off): Markup {
+  const { id, status, error, savedExport, dubbing } = clip;
+  const isSaving = state.savingId === id;
+  const isToSave = isSaving || !savedExport || batchSaveNeedsRecording(state.batch?.id ?? '');
+  const saveLabel = savedExport ? '기록 저장 다시 시도' : '저장하기';
+  const isDubbed = dubbing?.mode === 'translated' && dubbing.language === 'ko';
+  return html`
+    <div class="actions" data-batch-actions>
+      ${(status !== 'done' || error) && html`<button type="button" class="button small" data-batch-render="${id}" ${off}>${icon('scissors')}${error ? '변경 반영 · 다시 생성' : '이 쇼츠 생성'}</button>`}
+      ${output && isToSave && html`<button type="button" class="button small" data-batch-save="${id}" ${off}>${icon('download')}${isSaving ? '저장 중…' : saveLabel}</button>`}
+      ${output && html`<button type="button" class="button small" data-batch-share="${id}" ${off}>📤 공유하기</button>`}
+      ${output && state.context.onOutput && html`<button type="button" class="button small" data-batch-upload="${id}" ${off}>${icon('upload')}업로드 선택</button>`}
+      ${state.source && html`<button type="button" class="button small" data-batch-ko-dub="${id}" ${off}>${isDubbed ? '🇰🇷 한국어 더빙 중 · 다시 만들기' : '🇰🇷 한국어 더빙으로 바꾸기'}</button>`}
+    </div>`;
+}
+
+function factsMarkup(clip: BatchClip, off: Off): Markup {
+  const { id, cuts, silenceAnalysis, selectionEvidence, note, subtitleCues } = clip;
+  return html`
+    <div class="batch-facts hint" data-batch-facts>
+      <p>원본 영상 구간 ${rangeText(clip, { withCuts: true })}</p>
+      ${silenceAnalysis && html`<p>무음 자동 정리 · ${silenceAnalysis.removedSeconds.toFixed(1)}초 단축 · ${cuts?.length || 1}개 소리 구간</p>`}
+      ${selectionEvidence && html`<p><b>AI 선정 당시 대본 근거</b> <q>${selectionEvidence}</q> 구간을 수정했다면 현재 영상의 설명·결론을 다시 확인해주세요.</p>`}
+      ${note && html`<p><b>구간 선택 이유</b> ${planningNoteText(note)}</p>`}
+      ${Boolean(subtitleCues?.length) && html`<button type="button" class="text-link" data-batch-dialogue-full="${id}" ${off}>전체 대사보기</button>`}
+    </div>`;
+}

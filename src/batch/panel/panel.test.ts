@@ -1,0 +1,227 @@
+import { beforeEach, expect, test, vi } from 'vitest';
+import { installPhone } from '../../../simulator/phone/install';
+import { clipAddress } from '../../../simulator/site/clips';
+import { featured } from '../../../simulator/site/featured';
+import type { EditorContext } from '../../editor/core/context';
+import type { Project } from '../../model/project';
+import type { RenderOptions } from '../../render/recording/video-renderer';
+import { abortError, raceAbort } from '../../shared/abort';
+import { claim } from '../../shared/window-lock';
+
+// The panel inside the simulated phone. Only the recording, which takes real time, and the editor are stood in for.
+
+const { record, openEditor } = vi.hoisted(() => ({
+  record: vi.fn<(clip: Project, options: RenderOptions) => Promise<unknown>>(),
+  openEditor: vi.fn(async (_project: Project, _context: EditorContext) => ({})),
+}));
+vi.mock('../../editor/session', () => ({ openEditor }));
+vi.mock('../../render/recording/video-renderer', () => ({
+  async renderVideo(_: Blob, clip: Project, options: RenderOptions) {
+    await record(structuredClone(clip), options);
+    return { blob: await (await fetch('/assets/sample.mp4')).blob(), poster: '', duration: 1 };
+  },
+}));
+
+let phone = installPhone();
+const { enter, idle, openPanel, panel, press, pressAction, range, sampleVideo, shownJob, storedJob } = await import(
+  '../testing'
+);
+const { listBatches, loadBatchOutput } = await import('../job/batch-store');
+const { listSavedVideos } = await import('../../bridge/output');
+const { newEditorOutput } = await import('../../editor/export/output-data');
+
+beforeEach(() => {
+  phone = installPhone();
+  record.mockReset();
+  openEditor.mockClear();
+});
+
+const talk = async () => (await fetch(clipAddress('talk'))).blob();
+const statuses = async () => (await shownJob())?.clips.map(({ status }) => status);
+const untilStopped = (_: Project, { signal }: RenderOptions) => raceAbort(signal, new Promise(() => {}));
+const threeRanges = async () => ({
+  source: await sampleVideo(),
+  manualClips: [range(0, 1), range(2, 3), range(4, 5)],
+  autoCreate: true,
+});
+
+test('captions become three saved shorts in English, trimmed before they are translated; one is dubbed and taken back', async () => {
+  const request = { youtubeId: featured.talk, outputLanguage: 'en', autoCreate: true } as const;
+  const { started, toast } = openPanel({ source: await talk(), ...request });
+  await started;
+  expect(await shownJob()).toMatchObject({ asrEngine: 'youtube-subtitles-v1', production: { state: 'done' } });
+  expect(record.mock.calls.map(([clip]) => [Boolean(clip.silenceAnalysis), clip.displayTranslation?.target])).toEqual(
+    Array(3).fill([true, 'en']),
+  );
+  expect((await listSavedVideos()).videos).toHaveLength(3);
+
+  localStorage.setItem('kovimbra-dubbing-voices-v1', '{"_engine":"ondevice"}');
+  await press('[data-batch-ko-dub]');
+  await expect.poll(() => toast.mock.lastCall).toEqual(['한국어 더빙 영상을 만들어 저장했어요.']);
+  expect(record.mock.lastCall?.[0]).toMatchObject({ dubbing: { mode: 'translated' } });
+  expect(record.mock.lastCall?.[0].cuts).toBeUndefined();
+  await press('[data-batch-ko-dub]');
+  panel().querySelector<HTMLElement>('[data-qdub="original"]')?.click();
+  await expect.poll(() => toast.mock.lastCall).toEqual(['원본 소리로 되돌려 저장했어요.']);
+  expect((await shownJob())?.clips[0]?.exportMediaHistory).toHaveLength(2);
+});
+
+test('without captions, stopped recognition goes on where it was, in the same job', async () => {
+  const isThird = (call: unknown) => JSON.stringify(call).includes('"start":50');
+  const restore = phone.script('AudioChunks', 'read', (call, real) => (isThird(call) ? new Promise(() => {}) : real()));
+  const before = (await listBatches()).length;
+  const { started } = openPanel({ source: await talk(), youtubeId: featured.withoutCaptions, autoCreate: true });
+  await expect.poll(() => phone.calls.some(isThird)).toBe(true);
+  await pressAction('stop-ai');
+  await started;
+  expect(await shownJob()).toMatchObject({ asrProcessedUntil: 50, production: { state: 'cancelled' } });
+
+  restore();
+  const heard = phone.calls.length;
+  await pressAction('retry');
+  await expect.poll(async () => (await shownJob())?.transcriptComplete).toBe(true);
+  await idle();
+  expect(phone.calls.slice(heard).find(({ operation }) => operation === 'read')?.argument).toMatchObject({ start: 50 });
+  expect(await listBatches()).toHaveLength(before + 1);
+});
+
+test('after a stop nothing is saved; a recording that only the hidden page aborted ends no run', async () => {
+  record.mockResolvedValueOnce(0).mockImplementationOnce(untilStopped);
+  const { started } = openPanel(await threeRanges());
+  await expect.poll(() => record.mock.calls.length).toBe(2);
+  await pressAction('stop');
+  await started;
+  expect(await statuses()).toEqual(['done', 'waiting', 'waiting']);
+  expect((await listSavedVideos()).videos).toHaveLength(0);
+
+  record.mockRejectedValueOnce(abortError('숨김'));
+  await pressAction('resume-output');
+  await expect.poll(async () => (await listSavedVideos()).videos).toHaveLength(2);
+  expect(await statuses()).toEqual(['done', 'waiting', 'done']);
+});
+
+test('closed during a recording, the job opens again at once; in another window it is refused', async () => {
+  record.mockImplementationOnce(untilStopped);
+  const first = openPanel(await threeRanges());
+  await expect.poll(() => record.mock.calls.length).toBe(1);
+  const batchId = (await shownJob())?.id;
+  await pressAction('close');
+  await openPanel({ batchId }).started;
+  expect(first.onPanelClose.mock.calls).toEqual([[{ navigatedAway: false }]]);
+  expect(panel().textContent).toContain('제작을 멈췄어요');
+
+  const other = await storedJob([{ status: 'rendering' }]);
+  const release = await claim(`batch-${other.id}`);
+  await pressAction('close');
+  const { started, toast } = openPanel({ batchId: other.id });
+  await started;
+  release();
+  expect(toast).toHaveBeenCalledWith(expect.stringContaining('다른 창에서'));
+  expect(panel().querySelector('.batch-card')).toBeNull();
+});
+
+test('a write whose answer got lost leaves one file, and a panel is refused while it lasts', async () => {
+  const lost = Promise.withResolvers<never>();
+  const restore = phone.script('DeviceVideoLibrary', 'save', (_, real) => real().then(() => lost.promise));
+  const job = await storedJob([{ status: 'done' }]);
+  await openPanel({ batchId: job.id }).started;
+  await press('[data-batch-save]');
+  await expect.poll(async () => (await listSavedVideos()).videos).toHaveLength(1);
+  await pressAction('close');
+  const refused = openPanel({ batchId: job.id });
+  expect(refused.onPanelClose).toHaveBeenCalledWith({ navigatedAway: false });
+
+  restore();
+  lost.reject(new Error('끊김'));
+  const { hasPendingBatchSaves } = await import('../job/batch-saving');
+  await expect.poll(hasPendingBatchSaves).toBe(false);
+  await openPanel({ batchId: job.id }).started;
+  await press('[data-batch-save]');
+  await expect.poll(async () => (await shownJob())?.production?.state).toBe('done');
+  expect((await listSavedVideos()).videos).toHaveLength(1);
+});
+
+test('a full store fails one clip with its sentence, and the panel is free again', async () => {
+  const { put } = IDBObjectStore.prototype;
+  const full = vi.spyOn(IDBObjectStore.prototype, 'put').mockImplementation(function (this: IDBObjectStore, ...given) {
+    if (this.name !== 'outputs') return put.apply(this, given);
+    full.mockRestore();
+    throw new DOMException('', 'QuotaExceededError');
+  });
+  await openPanel(await threeRanges()).started;
+  expect(await statuses()).toEqual(['error', 'done', 'done']);
+  expect(panel().querySelector('[role="alert"]')?.textContent).toContain('저장 공간이 부족해요');
+  await idle();
+});
+
+test('a memo keeps the file, a bad range is put back, and a title resets only its own card', async () => {
+  const job = await storedJob([{ status: 'done' }, { status: 'done' }]);
+  const { started, toast } = openPanel({ batchId: job.id });
+  await started;
+  const [, otherPlayer] = panel().querySelectorAll('video');
+  enter('[data-field="note"]', '메모');
+  const end = enter('[data-field="end"]', '99');
+  await expect.poll(() => toast.mock.lastCall).toEqual(['원본 안에서 0.1~60초 구간을 정해주세요.']);
+  expect(end.value).toBe('1');
+  expect((await shownJob())?.clips[0]).toMatchObject({ status: 'done', note: '메모' });
+
+  enter('[data-field="title"]', '<b>새 제목');
+  await expect.poll(() => panel().textContent).toContain('수정 내용이 있어요');
+  expect(await loadBatchOutput(job.clips[0]?.id ?? '')).toBeUndefined();
+  expect([...panel().querySelectorAll('video')]).toEqual([otherPlayer]);
+});
+
+test('the editor never brings back what the job said of a clip at its opening', async () => {
+  const job = await storedJob([{ status: 'done', savedExport: true, autoSilence: true }]);
+  await openPanel({ batchId: job.id, editClipId: job.clips[0]?.id }).started;
+  const [opened, editor] = openEditor.mock.lastCall ?? [];
+  if (!opened || !editor?.exportOwner) throw new Error('No editor.');
+  const { autoSilence, ...project } = { ...opened, headline: '새 제목' };
+  await editor.save(project);
+  await editor.save({ ...project, selectedRecommendations: [0] });
+  expect((await shownJob())?.clips[0]).toMatchObject({ status: 'waiting', savedExport: false });
+  expect((await shownJob())?.clips[0]?.autoSilence).toBeUndefined();
+
+  const media = { kind: 'export', id: '9', name: 'a.mp4' } as const;
+  const output = { ...newEditorOutput(project, editor.exportOwner, new Blob(['v']), 'a.mp4', 1), media };
+  await editor.recordEditorBatchOutput?.(output);
+  await editor.onExportSaved?.(output);
+  await editor.onOutput?.(output.blob, output.name, project);
+  expect((await shownJob())?.clips[0]).toMatchObject({ status: 'done', savedExport: true });
+  await editor.save({ ...project, headline: '또 다른 제목' });
+  expect((await shownJob())?.clips[0]).toMatchObject({ status: 'waiting', exportMediaHistory: [media] });
+});
+
+test('re-planning leads back to the job, and the opener hears of the whole chain once', async () => {
+  const job = await storedJob([{ status: 'done' }]);
+  const onOutput = vi.fn(async () => {});
+  const { started, onPanelClose } = openPanel({ batchId: job.id, sourceDuration: 5, onOutput });
+  await started;
+  await pressAction('replan');
+  await expect.poll(() => panel().querySelector('.batch-config')?.textContent).toContain('원본 00:28 · 만들 개수');
+  await pressAction('close');
+  await press('[data-batch-upload]');
+  expect(onPanelClose.mock.calls).toEqual([[{ navigatedAway: true }]]);
+  expect(onOutput).toHaveBeenCalledWith(expect.any(Blob), '쇼츠.mp4', expect.objectContaining({ fromBatchId: job.id }));
+});
+
+test('a video without a job shows no other’s, and a job is deleted only with consent', async () => {
+  const job = await storedJob([{ status: 'done' }]);
+  await openPanel({ youtubeId: 'sim9-video9' }).started;
+  expect(panel().querySelector('.batch-card')).toBeNull();
+  enter('#batch-history', job.id);
+  await pressAction('delete-session');
+  await press('[value="delete"]');
+  await expect.poll(() => loadBatchOutput(job.clips[0]?.id ?? '')).toBeUndefined();
+});
+
+test('a recommended title that comes after the field was typed in is dropped', async () => {
+  const subtitleCues = [{ start: 0, end: 1, text: '국물이 밍밍한 이유는 김치를 볶지 않았기 때문입니다.' }];
+  const job = await storedJob([{ subtitleCues }]);
+  const { started, toast } = openPanel({ batchId: job.id });
+  await started;
+  await press('[data-batch-rec-copy$="headline:rec"]');
+  enter('input[data-field="headline"]', '내가 쓴 제목');
+  await expect.poll(() => toast.mock.lastCall?.[0]).toContain('넣지 않았어요');
+  expect((await shownJob())?.clips[0]?.headline).toBe('내가 쓴 제목');
+});
