@@ -1,11 +1,12 @@
 // Every template with the texts that creators bring, to look at in development: /tests/contact-sheet/index.html,
-// or one of them: index.html?kinetic
+// or one of them: index.html?kinetic; the cards and scenes of a ranking alone: index.html?ranking
 import { captionPresets } from '../../src/model/caption-presets';
 import type { CaptionPreset } from '../../src/model/look';
 import { composeFrame } from '../../src/render/frame/layout-renderer';
 import type { FrameView } from '../../src/render/picture/picture';
 import { textBoxes } from '../../src/render/text/text-boxes';
 import { ensureTextFonts } from '../../src/render/text/text-settings';
+import { showRankings } from './rankings';
 
 const texts: Record<string, FrameView> = {
   'ko short': { caption: '이게 된다고요?' },
@@ -99,4 +100,5 @@ for (const { id, name } of captionPresets.filter(preset => !wanted || preset.id 
     document.body.append(section);
   }
 }
+if (!wanted || wanted === 'ranking') await showRankings(player);
 document.documentElement.dataset.ready = 'true';

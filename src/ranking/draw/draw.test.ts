@@ -1,0 +1,84 @@
+import { afterEach, expect, test, vi } from 'vitest';
+import { editScene, rankingOf, rowOf, translate } from '../model/testing';
+import { colorOf, loadClip, videoOf } from '../player/testing';
+import { drawRankCard, wrappedClockLabel } from './card';
+import { frameSurface } from './frame';
+import { drawRankingFrame, drawScene } from './scene';
+import { scenePictureSettings, sceneView } from './scene-view';
+import { cleanNote, cleanTitle } from './texts';
+
+const canvas = document.createElement('canvas');
+afterEach(() => vi.restoreAllMocks());
+
+function textsOf(draw: () => void): string[] {
+  const fillText = vi.spyOn(CanvasRenderingContext2D.prototype, 'fillText').mockClear();
+  draw();
+  return fillText.mock.calls.map(([text]) => text).filter(Boolean);
+}
+
+test('promotion and notes that say nothing are not drawn', () => {
+  const titles = ['끝까지 보고 고른', '심쿵주의! 절대 못 지나치는 · 강아지', '강아지 끝까지 보고 고른'];
+  expect(titles.map(cleanTitle)).toEqual(['', '강아지', '강아지 끝까지 보고 고른']);
+  const notes = ['추천장면', '오늘의 명장면', "Can't-miss #3 highlight", '우리 강아지예요', ' 명장면이 나와요 '];
+  expect(notes.map(note => cleanNote(note, '강아지'))).toEqual(['', '', '', '', '명장면이 나와요']);
+});
+
+test('a card shows its translated texts, and only a long label wraps', () => {
+  const project = translate(rankingOf([{}, {}], { rankCards: {} }));
+  const texts = textsOf(() => drawRankCard(canvas, project, rowOf(project, 2), 0.5));
+  expect(texts).toEqual(['1.0초', 'Text of rankCards.label', '2', 'Text of rows.1.label']);
+  const lines = (length: number) =>
+    wrappedClockLabel(frameSurface(canvas), '가'.repeat(length), 'Pretendard', 57, 241, 57).lines.length;
+  expect([12, 20, 40].map(lines)).toEqual([1, 2, 3]);
+});
+
+test('each design draws its texts', () => {
+  const project = rankingOf([{}, { note: '설명' }]);
+  const texts = (more: Partial<typeof project>) =>
+    textsOf(() => drawRankingFrame(canvas, { ...project, ...more }, rowOf(project, 2), undefined)).join('|');
+  expect(texts({ outputLanguage: 'ja' })).toBe('나만의 베스트|2位|장면 2|설명');
+  const sceneCopy = { version: 1, sourceKey: '', language: 'ko', kind: 'metadata-description' } as const;
+  expect(texts({ sceneCopy })).toBe('장면 2|나만의 베스트|2위|설명');
+  expect(texts({ sceneLayout: 'card' })).toBe(
+    'TOP 2|나만의 베스트|장면을 연결하면|여기에 바로 보여요|02|장면 2|설명|1|2',
+  );
+
+  // A template is translated before its headline is cleaned.
+  translate(editScene(project, 2, { headline: '끝까지 보고 고른 강아지' }));
+  expect(texts({})).toBe('나만의 베스트|2위|장면 2|Text of caption');
+  expect(texts({ sceneLayout: 'card' })).toMatch(/Text.of.headline/);
+});
+
+test("the lower line is the speech without AI copy too, and the scene edit's own where there is one", () => {
+  const cue = (text: string) => [{ start: 1, end: 2, text }];
+  const project = rankingOf([{ spokenCues: cue('인식한 말') }], { rankingCaptionMode: 'speech' });
+  const note = () => sceneView(project, rowOf(project, 1), 1.5).note;
+  expect(note()).toBe('인식한 말');
+  editScene(project, 1, { subtitleCues: cue('고친 말') });
+  expect(note()).toBe('고친 말');
+});
+
+test('blur and zoom of an edit end with its source', () => {
+  const picture = { videoScale: 5, blurBoxes: [{ x: 0, y: 0, w: 1, h: 1 }] };
+  const project = rankingOf([picture]);
+  const row = rowOf(project, 1);
+  editScene(project, 1, picture);
+  expect(scenePictureSettings(project, row)).toMatchObject({ zoom: 3, blurBoxes: picture.blurBoxes });
+  expect(scenePictureSettings(project, { ...row, sourceId: 'other' })).toEqual({
+    zoom: 1,
+    blurBoxes: [],
+    fit: 'cover',
+  });
+});
+
+test('a treated picture stands in its box, over a dimmed backdrop unless it is only cropped', async () => {
+  const video = await videoOf(await loadClip('blue'), 1);
+  const blueBesideBox = (textMask: 'blur' | 'crop' | 'none') => {
+    const project = rankingOf([{}], { textMask });
+    drawScene(canvas, project, rowOf(project, 1), video, 0, 'design');
+    expect(colorOf(canvas)).toBe('blue');
+    return frameSurface(canvas).getImageData(360, 180, 1, 1).data[2] ?? 0;
+  };
+  expect(blueBesideBox('blur') / blueBesideBox('none')).toBeCloseTo(0.55, 1);
+  expect(blueBesideBox('crop')).toBe(0x13);
+});

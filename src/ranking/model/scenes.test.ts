@@ -1,0 +1,75 @@
+import { expect, test } from 'vitest';
+import { applyRankingCopy, needsRankingCopy } from './copy-data';
+import type { RankingProject, SceneEdit } from './project-data';
+import { applyRankingSceneEdit, rankingSceneCuts, rankingSceneProject, sceneEditKey } from './scene-edit-data';
+import { isRankingSoundCue, rankingSceneCaption, rankingSpeechCues } from './speech-data';
+import { editScene, rankingOf, rowOf, translate } from './testing';
+
+function applied(project: RankingProject, changes: Partial<SceneEdit>): RankingProject {
+  const row = rowOf(project, 1);
+  const identity = { projectId: project.id, rowId: row.id, sourceId: row.sourceId };
+  return applyRankingSceneEdit(project, identity, { ...rankingSceneProject(project, row), ...changes });
+}
+
+test('speech is what is said inside the range, without labels of sounds', () => {
+  const texts = ['[Music]', '(applause) [ laughter ]', '(박수)', 'I love this music', '[Music] hello', '(music'];
+  expect(texts.map(isRankingSoundCue)).toEqual([true, true, true, false, false, false]);
+  const project = rankingOf([{ start: 3 }], { rankingCaptionMode: 'speech' });
+  const row = rowOf(project, 1);
+  const hello = { start: 2.98, end: 4, text: 'Hello' };
+  row.spokenCues = rankingSpeechCues([{ ...hello, end: 3, start: 0 }, hello, { start: 4, end: 5, text: '[sfx]' }], row);
+  expect(row.spokenCues).toEqual([hello]);
+  expect([3, 4].map(time => rankingSceneCaption(project, row, time))).toEqual(['Hello', '']);
+  expect(() => rankingSpeechCues([{ ...hello, start: 2.97 }], row)).toThrow('1위 대사 시간표');
+  expect(() => rankingSpeechCues([], row)).toThrow('말소리를 인식하지 못했어요');
+});
+
+test.each<[Partial<SceneEdit>, string]>([
+  [{ sourceId: 'other' }, '연결 원본이 바뀌었어요'],
+  [{ end: 61 }, '사용할 구간'],
+  [{ start: 90, end: 100.002 }, '사용할 구간'],
+  [{ manualRangesEmpty: true }, '사용할 구간'],
+  [{ cuts: [8, 2].map(start => ({ start, end: start + 1 })) }, '무음 제외 구간'],
+])('the edit %j is refused', (changes, sentence) => {
+  expect(() => applied(rankingOf([{}]), changes)).toThrow(sentence);
+});
+
+test('an edit comes back into its row, and only changed texts end the translation', () => {
+  const project = translate(rankingOf([{ start: 1.0004, note: '설명' }]));
+  const trimmed = applied(project, { start: 1, end: 8, videoScale: 4, poster: 'data:' });
+  expect(rowOf(trimmed, 1)).toMatchObject({ start: 1.0004, end: 8, videoScale: 3, label: '장면 1' });
+  expect(trimmed).toMatchObject({ displayTranslation: project.displayTranslation, aiSceneCopy: false });
+  const reworded = applied(trimmed, { caption: 'New' });
+  expect([rowOf(reworded, 1).note, reworded.displayTranslation]).toEqual(['New', undefined]);
+  const scene = rankingSceneProject(trimmed, rowOf(trimmed, 1));
+  const { id, ...rest } = scene;
+  expect(sceneEditKey({ ...rest, id, end: 8.0002, updatedAt: 5, cuts: undefined })).toBe(sceneEditKey(scene));
+});
+
+test('music is one setting of the whole ranking, and removed music stays away', () => {
+  const withMusic = applied(rankingOf([{}]), { bgm: { preset: 'cute-pop', mode: 'replace', volume: 0.3 } });
+  expect(withMusic.bgm?.preset).toBe('cute-pop');
+  expect(applied(withMusic, { bgm: undefined }).bgm).toBeUndefined();
+  expect(applied({ ...withMusic, bgm: undefined }, { end: 5 }).bgm).toBeUndefined();
+});
+
+test('the edit of another source gives nothing', () => {
+  const project = rankingOf([{ videoScale: 2, fit: 'contain' }]);
+  editScene(project, 1, { sourceId: 'earlier', cuts: [{ start: 2, end: 3 }] });
+  expect(rankingSceneCuts(rowOf(project, 1))).toEqual([{ start: 0, end: 10 }]);
+  expect(rankingSceneProject(project, rowOf(project, 1))).toMatchObject({ videoScale: 1, fit: 'cover' });
+});
+
+test("AI copy replaces its own notes, never the creator's, and is due again for another video", () => {
+  const scenes = (text: string) => [1, 2].map(rank => ({ rank, title: text, description: text }));
+  const first = applyRankingCopy(rankingOf([{ note: '내 설명' }, {}]), scenes('처음'), 'ko');
+  const second = applyRankingCopy(first, scenes('다시'), 'ko');
+  expect(second.rows.slice(0, 2)).toMatchObject([
+    { label: '다시', originalLabel: '장면 1', note: '내 설명', captionOrigin: 'manual-description' },
+    { note: '다시', captionOrigin: 'ai-description' },
+  ]);
+  expect(needsRankingCopy(second)).toBe(false);
+  expect(needsRankingCopy(applyRankingCopy(first, scenes('브루드독'), 'ko'))).toBe(true);
+  rowOf(second, 2).sourceId = 'other';
+  expect([second, { ...second, aiSceneCopy: false }].map(needsRankingCopy)).toEqual([true, false]);
+});

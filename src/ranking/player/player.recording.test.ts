@@ -1,0 +1,70 @@
+import { expect, onTestFinished, test, vi } from 'vitest';
+import { seekPlayer } from '../../render/recording/source-player';
+import { frameSurface } from '../draw/frame';
+import { editScene, rankingOf, rowOf } from '../model/testing';
+import { rankingTimeline } from '../model/timeline-data';
+import { createRankingPlayer } from './player';
+import { colorOf, loadClip, sceneOf, videoOf } from './testing';
+
+/** The strength of a tone in the fifth of a second around `time`. */
+function toneAt(sound: AudioBuffer, time: number, hertz: number): number {
+  const samples = sound.getChannelData(0).subarray((time - 0.1) * sound.sampleRate, (time + 0.1) * sound.sampleRate);
+  const sum = (wave: (angle: number) => number) =>
+    samples.reduce((total, level, index) => total + level * wave((2 * Math.PI * hertz * index) / sound.sampleRate), 0);
+  return (2 * Math.hypot(sum(Math.sin), sum(Math.cos))) / samples.length;
+}
+
+// A machine can be too busy for one recording.
+test('five scenes of two sources are in the file as the timeline says, unheard', {
+  retry: 2,
+  timeout: 60_000,
+}, async () => {
+  const project = rankingOf(
+    ['red', 'blue', 'blue', 'red', 'blue'].map((clip, index) => sceneOf(clip, index, index === 3 ? 3 : 0.8)),
+    {
+      rankCards: { enabled: true, placement: 'before', duration: 0.8 },
+      bgm: { preset: 'midnight-ambient', mode: 'mix', volume: 0.3 },
+    },
+  );
+  editScene(project, 4, { cuts: [3, 5].map(start => ({ start, end: start + 0.8 })) });
+  const screen = document.createElement('canvas');
+  const player = createRankingPlayer(screen, loadClip);
+  const connect = vi.spyOn(AudioNode.prototype, 'connect');
+  onTestFinished(() => {
+    player.dispose();
+    connect.mockRestore();
+  });
+  const toSpeaker = () =>
+    (connect.mock.contexts as GainNode[]).filter(
+      (_, call) => connect.mock.calls[call]?.[0] instanceof AudioDestinationNode,
+    );
+  const heard = new Set<number>();
+  const { blob, duration } = await player.play(project, {
+    record: true,
+    onProgress() {
+      for (const { gain } of toSpeaker()) heard.add(gain.value);
+      // A still that is asked for meanwhile disturbs nothing.
+      player.still(project, rowOf(project, 1));
+    },
+  });
+  expect([...heard]).toEqual([0]);
+  expect(duration).toBeCloseTo(8.8);
+
+  const file = await videoOf(blob);
+  const sound = await new OfflineAudioContext(1, 1, 48_000).decodeAudioData(await blob.arrayBuffer());
+  expect([file.videoWidth, file.videoHeight]).toEqual([720, 1280]);
+  expect(Math.abs(file.duration - duration)).toBeLessThan(0.4);
+  for (const { kind, row, offset } of rankingTimeline(project)) {
+    const middle = offset + 0.45;
+    await seekPlayer(file, middle, new AbortController().signal);
+    frameSurface(screen).drawImage(file, 0, 0);
+    const sourceTone = toneAt(sound, middle, row.sourceId === 'red' ? 300 : 700);
+    expect([offset, colorOf(screen), sourceTone > 0.06]).toEqual([
+      offset,
+      kind === 'card' ? 'dark' : row.sourceId,
+      kind === 'scene',
+    ]);
+    const samples = sound.getChannelData(0).subarray(48_000 * middle, 48_000 * middle + 4800);
+    expect(Math.max(...samples)).toBeGreaterThan(0.001);
+  }
+});

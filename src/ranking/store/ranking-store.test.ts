@@ -1,0 +1,48 @@
+import { expect, test, vi } from 'vitest';
+import type { RankingStore } from '../../model/saved-ranking';
+import { createRankingHistory } from '../model/history-data';
+import { newRanking } from '../model/project-data';
+import { outputOf } from '../model/testing';
+import * as store from './ranking-store';
+
+test('a save that aborts leaves project, active id and history as they were', async () => {
+  const [first, second] = [newRanking(), newRanking()];
+  const history = createRankingHistory(first);
+  await store.rankingSave(first, { history });
+  await store.rankingSave(second, { history: { ...history, at: 1 } });
+  const { put } = IDBObjectStore.prototype;
+  const failing = vi.spyOn(IDBObjectStore.prototype, 'put').mockImplementation(function (
+    this: IDBObjectStore,
+    value,
+    key,
+  ) {
+    const request = put.call(this, value, key);
+    if (String(key).startsWith('history:')) request.addEventListener('success', () => this.transaction.abort());
+    return request;
+  });
+  const edited = { ...first, title: '고침' };
+  const saving = store.rankingSave(edited, { history: createRankingHistory(edited) });
+  await expect(saving).rejects.toThrow('초안을 저장하지 못했어요.');
+  failing.mockRestore();
+  expect(await store.rankingLoad(first.id)).toEqual(first);
+  expect(await store.rankingActive()).toBe(second.id);
+  expect(await store.rankingLoadHistory(first.id)).toEqual(history);
+});
+
+test('a late receipt changes no draft, and leads from the saved video to its output', async () => {
+  const project = newRanking();
+  const output = outputOf(project);
+  const id = crypto.randomUUID();
+  await store.rankingSaveOutput(project, output);
+  await store.rankingSaveSource('file', new Blob(['source']));
+  const later = { ...newRanking(), updatedAt: Date.now() + 1000 };
+  await store.rankingSave(later);
+  const shared: RankingStore = store;
+  expect(await shared.rankingSavedOutput({ id })).toBeUndefined();
+
+  await store.rankingRecordOutput({ ...output, media: { kind: 'export', id, name: '랭킹.webm' } });
+  expect(await shared.rankingSavedOutput({ id })).toMatchObject({ id: output.id });
+  expect(await shared.rankingSavedMediaIds()).toContain(id);
+  expect(await (await shared.rankingLoadSource('file'))?.text()).toBe('source');
+  expect([await store.rankingActive(), (await store.rankingProjects())[0]?.id]).toEqual([later.id, later.id]);
+});

@@ -1,0 +1,173 @@
+import { beforeEach, expect, test, vi } from 'vitest';
+import { shortLink } from '../../bridge/video-links';
+import { newRanking } from '../model/project-data';
+import { rankingOf } from '../model/testing';
+import { loadClip, sceneOf } from '../player/testing';
+import { openStudio, shortVideo, storeClips } from './testing';
+
+beforeEach(() => localStorage.clear());
+
+async function openTwoScenes() {
+  await storeClips('red', 'blue');
+  return openStudio(rankingOf([sceneOf('red', 0, 4), sceneOf('blue', 0, 4)]));
+}
+
+function chooseFile(input: HTMLInputElement, file: File): void {
+  const chosen = new DataTransfer();
+  chosen.items.add(file);
+  input.files = chosen.files;
+  input.dispatchEvent(new Event('change', { bubbles: true }));
+}
+
+test.each([
+  ['teal', false, { sourceName: '첫.장면.mp4', label: '첫.장면', start: 0, end: 12, sourceWidth: 640 }, ''],
+  ['purple', true, { end: expect.closeTo(14, 0) }, ''],
+  ['teal', true, { sourceId: '' }, '실제 원본이 30초를 넘어요. 더 짧은 영상을 골라주세요. 끝부분을 자르지 않았어요.'],
+  ['', false, { sourceId: '' }, '영상 길이를 확인하지 못했어요. MP4 파일로 다시 선택해주세요.'],
+])('attaching the clip "%s" (whole shorts: %s)', async (clip, shortSourcesOnly, row, error) => {
+  const studio = await openStudio({ ...newRanking(), shortSourcesOnly });
+  chooseFile(
+    studio.find('.rank-file'),
+    new File([clip ? await loadClip(clip) : 'no video'], '첫.장면.mp4', { type: 'video/mp4' }),
+  );
+  expect((await studio.stored()).rows[0]).toMatchObject(row);
+  expect(studio.text('.rank-error')).toBe(error);
+});
+
+test('a count above the rows adds rows, and the link of another video drops the file and its length', async () => {
+  await storeClips('red');
+  const link = shortLink('aaaaaaaaaaa');
+  const studio = await openStudio(
+    rankingOf([{ ...sceneOf('red', 0, 4), youtubeUrl: link, catalogDuration: 12 }], { count: 5 }),
+  );
+  for (const rank of [5, 4]) studio.find(`[data-rank-action="remove-rank"][data-rank="${rank}"]`).click();
+  studio.enter('[data-rank-field="count"]', '10');
+  studio.enter('.rank-link', `${link}?t=3`);
+  const before = await studio.stored();
+  expect(before).toMatchObject({ autoFitEnabled: false, rows: { length: 10, 0: { sourceId: 'red' } } });
+
+  studio.enter('.rank-link', shortLink('bbbbbbbbbbb'));
+  const [row] = (await studio.stored()).rows;
+  expect([row?.sourceId, row?.catalogDuration]).toEqual(['', undefined]);
+});
+
+test('a jump plays from its rank and shows that rank, and a seek stays inside the video', async () => {
+  const studio = await openTwoScenes();
+  studio.find('[data-rank-jump-num="2"]').click();
+  expect(studio.text('.rank-scene h3')).toBe('2위 장면');
+  expect(studio.text('[data-rank-action="preview"]')).toBe('Ⅱ 미리보기 정지');
+  await expect.poll(() => studio.find('.rank-list .is-playing').dataset.rankTab).toBe('2');
+  studio.press('preview');
+  expect(studio.text('[data-rank-action="preview"]')).toBe('▶ 전체 미리보기');
+
+  studio.enter('.rank-scrub', '0.5');
+  studio.find('[data-rank-seek="-1"]').click();
+  expect(studio.text('.rank-time')).toBe('0:00.0 / 0:11.0');
+});
+
+test('the clock designer changes nothing until it is applied, and then leaves cards switched off', async () => {
+  await storeClips('red', 'blue');
+  const project = rankingOf([sceneOf('red', 0, 4), sceneOf('blue', 0, 4)], { rankCards: { enabled: false } });
+  const studio = await openStudio(project);
+  const surface = studio.find<HTMLCanvasElement>('canvas').getContext('2d');
+  const pixel = () => [...(surface?.getImageData(10, 400, 1, 1).data ?? [])];
+  studio.enter('.rank-scrub', '1');
+  await expect.poll(() => pixel()[2]).toBeGreaterThan(150);
+  const shown = () => [pixel(), studio.text('.rank-time'), studio.text('.rank-preview-heading')];
+  const before = shown();
+
+  studio.press('clock-preview');
+  studio.enter('[data-rank-clock="background"]', '#00ff00');
+  await expect.poll(pixel).toEqual([0, 255, 0, 255]);
+  studio.find('dialog').dispatchEvent(new Event('cancel', { cancelable: true }));
+  expect(shown()).toEqual(before);
+  expect((await studio.stored()).revision).toBe(0);
+
+  studio.press('clock-preview');
+  studio.enter('[data-rank-clock="background"]', '#00ff00');
+  studio.press('clock-above');
+  studio.press('clock-apply');
+  expect((await studio.stored()).rankCards).toMatchObject({
+    enabled: false,
+    background: '#00ff00',
+    clockLayout: 'above',
+  });
+  expect(studio.host.querySelector('dialog')).toBeNull();
+});
+
+test('a quick translation is applied, unless something was typed meanwhile', async () => {
+  const studio = await openStudio(newRanking());
+  studio.find('[data-quick-translate="en"]').click();
+  studio.enter('[data-rank-field="title"]', '');
+  await expect.poll(() => studio.text('.rank-error')).toBe('원문이 바뀌었어요. 다시 번역해주세요.');
+  expect(await studio.stored()).not.toHaveProperty('outputLanguage');
+
+  studio.find('[data-quick-translate="en"]').click();
+  await expect.poll(() => studio.toast.mock.lastCall).toEqual(['🇺🇸 영어 제목·자막으로 바꿨어요!']);
+  expect(await studio.stored()).toMatchObject({
+    title: '',
+    displayTranslation: { texts: { subtitle: 'My Best Moments' } },
+  });
+});
+
+test('music is chosen, mixed and removed through either box', async () => {
+  localStorage.setItem('kovimbra-bgm-collapsed', '0');
+  const studio = await openStudio(newRanking());
+  studio.find('.rank-live [data-bgm-preset]:not([data-bgm-preset="none"])').click();
+  studio.find('.rank-settings [data-bgm-mode="mix"]').click();
+  studio.enter('.rank-live [data-bgm-volume]', '40');
+  expect(studio.text('.rank-settings .bgm-vol-label b')).toBe('40%');
+  expect((await studio.stored()).bgm).toMatchObject({ mode: 'mix', volume: 0.4 });
+  studio.find('[data-bgm-preset="none"]').click();
+  expect(await studio.stored()).not.toHaveProperty('bgm');
+});
+
+test('the finder fills rank after rank, adds one at the end, and follows undo', async () => {
+  const catalog = [shortVideo(1), shortVideo(2), shortVideo(3, { duration: 31 })];
+  await storeClips('red');
+  const studio = await openStudio(rankingOf([sceneOf('red', 0, 4)], { count: 2 }), { allCatalog: async () => catalog });
+  studio.press('find');
+  await expect.poll(() => studio.text('.rank-finder [role="status"]')).toBe('30초 이하 최근 영상 2개');
+  for (const { id } of catalog.slice(0, 2)) studio.find(`[data-finder-id="${id}"]`).click();
+  expect(studio.text('.rank-finder-target')).toBe('3위 선택 중');
+  expect(await studio.stored()).toMatchObject({
+    count: 3,
+    rows: { 0: { sourceId: '', label: '강아지 1', catalogDuration: 10 }, 1: { youtubeUrl: shortLink('short000002') } },
+  });
+
+  studio.find('.rank-finder [data-rank-action="undo"]').click();
+  expect(studio.text('[data-finder-add-label]')).toBe('2위에 추가');
+  studio.enter('.rank-finder input', '고양이');
+  expect(studio.text('.rank-finder [role="status"]')).toBe('30초 이하 검색 결과가 없어요.');
+});
+
+test('a topic makes a new draft of the videos that can be fetched, and too few leave the draft alone', async () => {
+  const catalog = [
+    shortVideo(1),
+    shortVideo(2),
+    shortVideo(3, { unavailable: true }),
+    shortVideo(4, { title: '고양이' }),
+  ];
+  const project = { ...newRanking(), autoSearchLanguage: 'ko' as const };
+  const studio = await openStudio(project, { allCatalog: async () => catalog });
+  const confirm = (topic: string, isComposing = false) => {
+    if (!studio.host.querySelector('.rank-topic')) studio.press('auto-populate');
+    studio.enter('.rank-topic input', topic);
+    studio.find('.rank-topic input').dispatchEvent(new KeyboardEvent('keydown', { key: 'Enter', isComposing }));
+  };
+
+  confirm('강아지', true);
+  expect(studio.text('.rank-topic-result')).toBe('');
+  confirm('고양이');
+  await expect.poll(() => studio.text('.rank-error')).toContain('후보가 2개 미만이에요');
+  expect((await studio.stored()).id).toBe(project.id);
+
+  confirm('강아지');
+  await vi.waitFor(
+    () => expect(studio.toast.mock.lastCall?.[0]).toContain('2개 후보를 구성했어요. 3개 순위는'),
+    30_000,
+  );
+  expect(await studio.stored()).toMatchObject({ parentProjectId: project.id, subtitle: '강아지' });
+  studio.press('undo');
+  expect(studio.text('.rank-dock')).toContain('선택 0개');
+});
