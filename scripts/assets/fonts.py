@@ -1,6 +1,6 @@
 """Makes public/fonts from open Korean fonts: python3 scripts/assets/fonts.py [folder with the Nanum fonts]
 
-Needs Debian's python3-fonttools, python3-brotli, fonts-nanum and fonts-nanum-extra, and `npm install --no-save pretendard@1.3.9`.
+Needs Debian's python3-fonttools, python3-brotli, fonts-nanum and fonts-nanum-extra, and `npm install`.
 
 The serif and the hand come in one weight each. Captions ask for 600 to 900, so every outline also gets a heavier
 form, made by moving its points outwards, and the browser draws the weights between the two. The fonts' licence keeps
@@ -110,7 +110,6 @@ def make(source, file, family, weight, growth, enlarge=1.0):
 if __name__ == "__main__":
     target.mkdir(parents=True, exist_ok=True)
     pretendard = root / "node_modules/pretendard/dist"
-    shutil.copyfile(pretendard / "web/variable/woff2/PretendardVariable.woff2", target / "pretendard.woff2")
     shutil.copyfile(pretendard / "LICENSE.txt", target / "pretendard-license.txt")
     make("NanumMyeongjoExtraBold.ttf", "text-serif.woff2", "TrevaskSerif", weight=700, growth=9)
     make("NanumPen.ttf", "text-hand.woff2", "TrevaskHand", weight=400, growth=16, enlarge=1.2)

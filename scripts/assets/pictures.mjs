@@ -8,7 +8,10 @@ import { openStudio } from './film/studio.mjs';
 const GROUND = '#141922';
 const folder = join(import.meta.dirname, '../../public');
 const mark = await readFile(join(folder, 'assets/icon.svg'), 'utf8');
-const font = await readFile(join(folder, 'fonts/pretendard.woff2'), 'base64');
+const font = await readFile(
+  join(folder, '../node_modules/pretendard/dist/web/variable/woff2/PretendardVariable.woff2'),
+  'base64',
+);
 const studio = await openStudio();
 
 async function save(name, width, height, body, options) {

@@ -15,7 +15,7 @@ VIDEO = dict(x=5.4, y=108.8, width=169.2, height=95.2)
 LEFT, TOP, RIGHT = 11.7, 216, 168.3  # the caption card
 
 fonts = {
-    "gothic": TTFont(public / "fonts/pretendard.woff2"),
+    "gothic": TTFont(public / "../node_modules/pretendard/dist/web/variable/woff2/PretendardVariable.woff2"),
     "serif": TTFont(public / "fonts/text-serif.woff2"),
 }
 

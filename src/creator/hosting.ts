@@ -1,0 +1,68 @@
+import { listSavedVideos, saveOutput } from '../bridge/output';
+import { loadWorkflowOutput } from '../bridge/workflow-store';
+import type { CreatorSeed } from '../model/creator';
+import { icon } from '../shared/icons';
+import type { RoomHost } from '../shared/room';
+import { type MediaLink, resolveCreatorMedia } from './calendar/creator-media';
+import { mountCreatorStudio } from './studio/creator-studio';
+
+/** Mounts the studio with the app behind its context, until the signal ends the visit. */
+export function hostCreatorStudio(
+  element: HTMLElement,
+  host: RoomHost,
+  seed: CreatorSeed,
+  signal: AbortSignal,
+): Promise<void> {
+  const batch = () => host.neighbours.load('batch');
+  return mountCreatorStudio(element, {
+    seed,
+    signal,
+    toast: host.toast,
+    listExports: listSavedVideos,
+    listBatches: async () => (await batch()).listBatches(),
+    markClipReview: async (...mark) => (await batch()).markClipReview(...mark),
+    playMedia: link => playCreatorMedia(host, link, signal),
+    useChannel: async channel => (await host.neighbours.load('workflow')).useCreatorChannel(channel),
+    sample: () => host.launchEditor(host.newProject('sample')),
+    onTabChange: creatorTab => host.navigate('creator', { tabs: { creatorTab }, remount: false }),
+    saveGuide: () => saveGuide(host),
+    editClip: async (batchId, editClipId, onBatchChange) =>
+      (await batch()).openShortsBatch({
+        batchId,
+        editClipId,
+        directEditOnly: true,
+        onBatchChange,
+        onCalendar: undefined,
+      }),
+  });
+}
+
+async function playCreatorMedia({ neighbours, toast }: RoomHost, link: MediaLink, signal: AbortSignal): Promise<void> {
+  const media = await resolveCreatorMedia(link, {
+    listExports: listSavedVideos,
+    loadWorkflow: loadWorkflowOutput,
+    loadBatch: async id => (await neighbours.load('batch')).loadBatch(id),
+    loadOutput: async id => (await neighbours.load('batch')).loadBatchOutput(id),
+  });
+  // No viewer opens over a page that the creator has gone to meanwhile.
+  if (media.kind === 'export') {
+    const library = await neighbours.load('library');
+    if (!signal.aborted) await library.showSavedVideo(media.video);
+    return;
+  }
+  const { openVideoViewer } = await import('../bridge/video-viewer');
+  if (!signal.aborted)
+    openVideoViewer({ source: media.output.blob, title: media.output.name || link.name, icon, toast });
+}
+
+async function saveGuide({ toast }: RoomHost): Promise<void> {
+  const bytes = await fetch('assets/shortform-guide.pdf')
+    .then(reply => (reply.ok ? reply.blob() : undefined))
+    .catch(() => undefined);
+  // A server may answer a missing file with the app's own page.
+  const isGuide = bytes && (await bytes.slice(0, 5).text()) === '%PDF-';
+  if (!isGuide) throw new Error('전략 가이드 파일을 읽지 못했어요.');
+  // The phone files it by its type, whatever the server called it.
+  await saveOutput(new Blob([bytes], { type: 'application/pdf' }), 'kovimbra-숏폼전략가이드.pdf');
+  toast('전략 가이드 PDF 저장을 시작했어요.');
+}

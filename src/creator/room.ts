@@ -1,0 +1,59 @@
+import { storeWorkflowOutput } from '../bridge/workflow-store';
+import type { CreatorSeed } from '../model/creator';
+import type { ReceiveVideo } from '../model/hand-over';
+import type { CreatorServices } from '../model/neighbours';
+import { html, partOf } from '../shared/html';
+import { onAction, type Room, type RoomHost } from '../shared/room';
+import { readCreatorData, storedCreator } from './calendar/creator-document';
+
+/** The creator's calendar. The first page loads this door for the stored document; the studio comes with its page. */
+export function creatorRoom(host: RoomHost): Room<CreatorServices> {
+  /** What the next visit opens on. It waits here until a mount has shown it. */
+  let pendingSeed: CreatorSeed | undefined;
+  // Without the object database the calendar works on what the key-value store has.
+  const restored = storedCreator.restore().catch(() => false);
+
+  function openCreator(seed: CreatorSeed = {}): void {
+    pendingSeed = seed;
+    const tabs = { creatorTab: seed.tab ?? 'calendar' };
+    host.navigate('creator', { tabs, returnTo: { returnBatchId: seed.fromBatchId }, remount: true });
+  }
+
+  const creatorOutput: ReceiveVideo = async (file, name, { id: projectId = '', fromBatchId } = {}) => {
+    if (!(file instanceof Blob) || !file.size) throw new Error('연결할 완성 영상을 확인해주세요.');
+    const { id } = await storeWorkflowOutput(file, name, projectId);
+    openCreator({ media: { kind: 'workflow', id, name, projectId }, fromBatchId });
+  };
+
+  async function mountCreatorPage(main: HTMLElement, signal: AbortSignal): Promise<undefined> {
+    const element = partOf(main, '#creator-host');
+    const taken = pendingSeed;
+    const seed = { ...taken, tab: host.tabs().creatorTab };
+    const { hostCreatorStudio } = await import('./hosting').catch(cause => {
+      throw new Error('제작 관리를 열지 못했어요.', { cause });
+    });
+    await restored;
+    if (signal.aborted) return;
+    await hostCreatorStudio(element, host, seed, signal);
+    if (!signal.aborted && pendingSeed === taken) pendingSeed = undefined;
+  }
+
+  return {
+    pages: {
+      creator: {
+        nav: 'creator',
+        view: () => html`
+          <div id="creator-host" class="creator-studio" data-own>
+            <p class="loading" role="status">제작 관리 자료를 불러오는 중…</p>
+          </div>`,
+        mount: mountCreatorPage,
+        open: () => openCreator(),
+      },
+    },
+    clicks: [onAction('creator', () => openCreator())],
+    services: { readCreatorData: () => readCreatorData(), openCreator, creatorOutput },
+    async start() {
+      if (await restored) host.render();
+    },
+  };
+}

@@ -1,0 +1,221 @@
+import './creator.css';
+import type { CreatorData } from '../../model/creator';
+import type { CreatorTab } from '../../model/navigation';
+import type { BatchSession } from '../../model/production-data';
+import { matches } from '../../shared/hooks';
+import { html, type Markup, setMarkup } from '../../shared/html';
+import { patchMarkup } from '../../shared/patch';
+import { onHook, type Rows, tellFailure } from '../../shared/room';
+import { messageOf } from '../../shared/text';
+import { forgetMarkup } from '../../shared/written';
+import { activeChannels, byId } from '../calendar/creator-data';
+import { storedCreator } from '../calendar/creator-document';
+import { createCreatorStore } from '../calendar/creator-store';
+import { calendarRows, calendarView } from './calendar-ui';
+import { channelRows, channelsView } from './channels-ui';
+import { reveal } from './fields-ui';
+import { guideRows, guideView } from './guide-ui';
+import { metricRows, metricsView } from './metrics-ui';
+import { postFormRows } from './post-form-ui';
+import { postRows } from './posts-ui';
+import { productionRows, productionView } from './production-ui';
+import { reviewRows, reviewView } from './review-ui';
+import { seriesRows } from './series-ui';
+import {
+  type CreatorStudioContext,
+  EXPORTS_PER_PAGE,
+  initialState,
+  type Studio,
+  type StudioState,
+  type SubjectRows,
+  type View,
+} from './state';
+
+const tabs: readonly { id: CreatorTab; label: string; view: View }[] = [
+  { id: 'calendar', label: '예약 달력 · 시리즈', view: calendarView },
+  { id: 'channels', label: '채널 디자인', view: channelsView },
+  { id: 'review', label: '일괄 검수', view: reviewView },
+  { id: 'metrics', label: '성과 기록', view: metricsView },
+  { id: 'production', label: '제작 기록', view: productionView },
+  { id: 'guide', label: '전략 가이드', view: guideView },
+];
+
+const tabRows: SubjectRows = studio => ({
+  clicks: [onHook('data-creator-tab', id => studio.render(byId(tabs, id)?.id))],
+});
+
+const subjects = [
+  tabRows,
+  calendarRows,
+  postRows,
+  postFormRows,
+  seriesRows,
+  channelRows,
+  reviewRows,
+  metricRows,
+  productionRows,
+  guideRows,
+];
+
+/** Brings the studio to life in an element, and settles when its first load or the failure of that is shown. */
+export async function mountCreatorStudio(element: HTMLElement, context: CreatorStudioContext): Promise<void> {
+  const studio = createStudio(element, context);
+  listen(
+    studio,
+    subjects.map(rowsOf => rowsOf(studio)),
+  );
+  try {
+    await studio.refresh();
+    centreTab(element);
+  } catch (error) {
+    if (context.signal.aborted) return;
+    const retry = html`<button type="button" class="button next" data-route="creator">다시 열기</button>`;
+    setMarkup(element, failureCard('제작 관리', error, retry));
+  }
+  // What was handed over waits in a form below the month. A frame later the app has put the page at its top.
+  const { media, editPost, seriesClips } = context.seed ?? {};
+  const form = seriesClips ? '#creator-series-form' : (media || editPost) && '#creator-post-form';
+  if (form) requestAnimationFrame(() => context.signal.aborted || reveal(element, form, 'start'));
+}
+
+function createStudio(element: HTMLElement, context: CreatorStudioContext): Studio {
+  const { signal } = context;
+  const state = initialState(context.seed);
+  const store = createCreatorStore();
+  /** The jobs that were written since the latest refresh began, which may have read them earlier. */
+  let written = new Map<string, BatchSession>();
+  const withWritten = (batches: BatchSession[]) => batches.map(batch => written.get(batch.id) ?? batch);
+
+  function render(tab = state.tab): void {
+    if (signal.aborted || !element.isConnected) return;
+    let data: CreatorData;
+    try {
+      data = store.read();
+    } catch (error) {
+      setMarkup(element, failureCard('예약 달력 · 제작 관리', error));
+      return;
+    }
+    if (!byId(activeChannels(data.channels), state.channelFilter)) state.channelFilter = '';
+    paint(element, studioView(tab, state, data));
+    if (tab === state.tab) return;
+    state.tab = tab;
+    centreTab(element);
+    context.onTabChange?.(tab);
+  }
+
+  return {
+    element,
+    context,
+    store,
+    state,
+    render,
+    async refresh() {
+      if (signal.aborted) return;
+      const own = new Map<string, BatchSession>();
+      written = own;
+      const [batches, page] = await Promise.all([
+        context.listBatches(),
+        context.listExports({ offset: 0, limit: EXPORTS_PER_PAGE }),
+      ]);
+      if (written !== own) return;
+      state.batches = withWritten(batches);
+      state.exports = page.videos;
+      state.nextOffset = page.nextOffset;
+      state.moreExports = page.hasMore;
+      render();
+    },
+    putBatch(batch) {
+      written.set(batch.id, batch);
+      state.batches = withWritten(state.batches);
+    },
+    async showSaved(notice) {
+      render();
+      await storedCreator.kept();
+      if (notice) context.toast(notice);
+    },
+  };
+}
+
+function studioView(shown: CreatorTab, state: StudioState, data: CreatorData): Markup {
+  const [heading, line] =
+    shown === 'calendar'
+      ? ['예약 달력 · 제작 관리', '올릴 것(예약)과 올린 것(게시 완료)을 달력과 목록에서 한눈에 확인하세요.']
+      : ['제작 관리', '한 편의 완성부터 다음 게시까지 이어가세요.'];
+  return html`
+    <header class="page-head">
+      <p class="creator-kicker" lang="en">SCHEDULE · PLAN · REVIEW</p>
+      <h1>${heading}</h1>
+      <p>${line}</p>
+    </header>
+    <nav class="tabs" aria-label="제작 관리 메뉴">
+      ${tabs.map(
+        ({ id, label }) =>
+          html`<button type="button" data-creator-tab="${id}" aria-pressed="${String(id === shown)}">${label}</button>`,
+      )}
+    </nav>
+    <div id="creator-tab-${shown}" class="creator-tab" tabindex="-1">${byId(tabs, shown)?.view(state, data)}</div>`;
+}
+
+function failureCard(heading: string, error: unknown, retry?: Markup): Markup {
+  const sentence = messageOf(error, '저장 공간을 읽지 못했어요.');
+  return html`<div class="empty"><h1>${heading}</h1><p role="alert">${sentence}</p>${retry}</div>`;
+}
+
+/** Patches the studio. When the control with the focus goes, its successor gets it, or else the box that it was in. */
+function paint(element: HTMLElement, markup: Markup): void {
+  const focused = document.activeElement;
+  const around: HTMLElement[] = [];
+  for (let box = focused?.parentElement; box && element.contains(box); box = box.parentElement) around.push(box);
+  // Forms and status lines change in place, so even the same markup has something to undo.
+  forgetMarkup(element);
+  patchMarkup(element, markup);
+  if (!focused || !around.length || focused.isConnected) return;
+
+  const box = around.find(({ isConnected }) => isConnected) ?? element;
+  const hook = focused.getAttributeNames().find(name => name.startsWith('data-'));
+  const successor =
+    hook && box.querySelector<HTMLElement>(`[${hook}="${CSS.escape(focused.getAttribute(hook) ?? '')}"]`);
+  const heir = successor || box.closest<HTMLElement>('.creator-studio [tabindex]') || box.querySelector('.creator-tab');
+  heir?.focus({ preventScroll: true });
+}
+
+/** The tab bar is longer than a phone is wide. */
+function centreTab(element: HTMLElement): void {
+  const tab = element.querySelector<HTMLElement>('.tabs [aria-pressed="true"]');
+  const bar = tab?.parentElement;
+  if (bar) bar.scrollLeft = tab.offsetLeft - (bar.clientWidth - tab.offsetWidth) / 2;
+}
+
+/** The studio hears its controls itself: its rows belong to one visit, and load with it. */
+function listen({ element, context: { signal, toast } }: Studio, tables: Rows[]): void {
+  const run = (work: () => unknown) => void tellFailure({ toast, failure: '변경 내용을 확인해주세요.' }, work);
+  const clicks = tables.flatMap(rows => rows.clicks ?? []);
+  const forms = tables.flatMap(rows => rows.forms ?? []);
+  const changes = tables.flatMap(rows => rows.changes ?? []);
+
+  function onClick({ target }: Event): void {
+    const button = target instanceof Element && target.closest('button');
+    if (!button || button.disabled || button.ariaDisabled === 'true') return;
+    const row = clicks.find(candidate => matches(candidate, button));
+    if (row) run(() => row.run(button.getAttribute(row.attribute) ?? '', button));
+  }
+
+  function onSubmit(event: Event): void {
+    const form = event.target as HTMLFormElement;
+    // A field named "id" takes the place of the form's own `id`.
+    const row = forms.find(candidate => candidate.form === form.getAttribute('id'));
+    if (!row) return;
+    event.preventDefault();
+    run(() => row.run(form, new FormData(form)));
+  }
+
+  function onChange({ target }: Event): void {
+    const field = target as HTMLInputElement;
+    const row = changes.find(candidate => field.matches(candidate.field));
+    if (row) run(() => row.run(field));
+  }
+
+  element.addEventListener('click', onClick, { signal });
+  element.addEventListener('submit', onSubmit, { signal });
+  element.addEventListener('change', onChange, { signal });
+}

@@ -1,0 +1,172 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import type { BatchSession } from '../../model/production-data';
+import { CREATOR_KEY } from '../calendar/creator-document';
+import { createCreatorStore } from '../calendar/creator-store';
+import { CHANNEL, DAY, testBatch, testClip, testStudio } from '../testing';
+
+const store = createCreatorStore();
+const POST = { title: '팬 하나 파스타', day: DAY };
+const FORM = 'creator-post-form';
+
+beforeEach(() => localStorage.removeItem(CREATOR_KEY));
+afterEach(() => void vi.restoreAllMocks());
+
+test('a handed-over video becomes a post, and the next form is empty again', async () => {
+  const { id: channelId } = store.saveChannel(CHANNEL);
+  const media = { kind: 'workflow', id: 'w', name: '<b>완성본.mp4' } as const;
+  const { part, press, submit, text, toast } = await testStudio({ seed: { day: DAY, media } });
+  press(`#${FORM} [value="${channelId}"]`);
+  press('[data-form-upload-kind="uploaded"]');
+  part('[name="notes"]').focus();
+  submit(FORM, { day: '2026-04-02', time: '', notes: '메모' });
+  expect(store.read().posts).toMatchObject([{ title: media.name, media, channelId, stage: '게시' }]);
+  expect(text('#creator-day-box')).toMatch(/^2026-04-02.*시각 미정 · 퇴근 후 부엌 <b>완성본/);
+  const next = Object.fromEntries(new FormData(part('[name="notes"]').form ?? undefined));
+  expect(next).toMatchObject({ title: '', channelId: '', media: '', stage: '기획', notes: '', time: '18:00' });
+  await expect.poll(() => toast.mock.calls).toEqual([['업로드 일정을 저장했어요.']]);
+});
+
+test('a full store leaves the form as it was typed', async () => {
+  const { part, submit, toast } = await testStudio();
+  vi.spyOn(Storage.prototype, 'setItem').mockImplementation(() => {
+    throw new DOMException('', 'QuotaExceededError');
+  });
+  submit(FORM, { title: '쓰던 제목' });
+  expect(toast).toHaveBeenCalledWith('기기 저장 공간이 부족해 변경을 저장하지 못했어요.');
+  expect(part('[name="title"]').value).toBe('쓰던 제목');
+});
+
+test('marking from a card keeps the rest of the post and the focus; order 0 can be edited', async () => {
+  store.savePost({ ...POST, series: '저녁', notes: '메모' });
+  const { part, press, submit } = await testStudio();
+  press('#creator-day-box [data-toggle-uploaded]');
+  expect(store.read().posts).toMatchObject([{ stage: '게시', series: '저녁', notes: '메모' }]);
+  expect(document.activeElement).toBe(part('#creator-day-box [data-target-uploaded="false"]'));
+  press('[data-edit-post]');
+  submit(FORM, { title: '고친 제목' });
+  expect(store.read().posts).toMatchObject([{ title: '고친 제목', order: 1, stage: '게시' }]);
+  press('[data-archive-post]');
+  expect(document.activeElement).toBe(part('#creator-day-box'));
+});
+
+test('a day counts all its posts under the upload filter, and the filter of an archived channel is empty', async () => {
+  const { id } = store.saveChannel(CHANNEL);
+  store.saveSeries([{ ...POST, channelId: id }, POST, POST, POST, POST]);
+  const { press, text } = await testStudio();
+  const cell = `.creator-day[data-creator-day="${DAY}"]`;
+  expect(text(cell)).toMatch(/^10올릴5(●올릴 팬 하나 파스타){2}\+3편$/);
+  press('[data-upload-filter="uploaded"]');
+  expect(text(cell)).toBe('10올릴5');
+  press(`[data-creator-channel-filter][value="${id}"]`);
+  expect(text(cell)).toBe('10올릴1');
+  for (const hook of ['creator-tab="channels"', 'archive-channel', 'creator-tab="calendar"']) press(`[data-${hook}]`);
+  expect(text(cell)).toBe('10올릴5');
+});
+
+test('playback and further videos leave a typed title alone, and a failure stays until the video plays', async () => {
+  store.savePost({ ...POST, media: { kind: 'export', id: 'old' } });
+  const playMedia = vi.fn().mockRejectedValueOnce(new Error('파일이 없어요.'));
+  const { element, part, press, text } = await testStudio({
+    playMedia,
+    listExports: async ({ offset }) => ({
+      videos: [{ id: `${offset}`, name: `영상 ${offset}`, size: 1, createdAt: 0 }],
+      nextOffset: offset + 20,
+      hasMore: !offset,
+    }),
+  });
+  press('[data-edit-post]');
+  part('[name="title"]').value = '쓰던 제목';
+  press('[data-creator-action="more-exports"]');
+  press('[data-creator-play]');
+  await expect.poll(() => text('[data-post-media-status]')).toBe('파일이 없어요.');
+  expect(text('[name="media"]')).toBe('나중에 연결이전에 연결한 완성본영상 0영상 20');
+  expect(part('[name="media"]').value).toContain('old');
+  expect(part('[name="title"]').value).toBe('쓰던 제목');
+  expect(element.querySelector('[data-creator-action="more-exports"]')).toBeNull();
+  press('[data-upload-filter="pending"]');
+  expect(text('[data-post-media-status]')).toBe('파일이 없어요.');
+  press('[data-creator-play]');
+  await expect.poll(() => part('[data-post-media-status]').hidden).toBe(true);
+});
+
+test('a batch becomes a series with its headlines and finished clips', async () => {
+  const batch = testBatch([testClip('a', { headline: '첫 질문' }), testClip('b', { status: 'waiting' })]);
+  const { press, submit, toast, onTabChange } = await testStudio({
+    seed: { tab: 'review', day: DAY },
+    listBatches: async () => [batch],
+  });
+  press('[data-series-batch]');
+  expect(onTabChange).toHaveBeenCalledWith('calendar');
+  submit('creator-series-form', { count: '3' });
+  expect(toast).toHaveBeenCalledWith('선택한 결과 묶음의 편수 이하로 정해주세요.');
+  submit('creator-series-form', { count: '2' });
+  submit('creator-series-confirm', { 'day-1': '2026-05-01' });
+  expect(store.read().posts).toMatchObject([
+    { title: '첫 질문', day: DAY, series: '파스타', media: { kind: 'batch', id: 'a', batchId: 'job', revision: 7 } },
+    { title: '클립 b', day: '2026-05-01', order: 2, media: null },
+  ]);
+});
+
+test('no late answer unticks a review mark, and one that was not stored goes back', async () => {
+  const writes: PromiseWithResolvers<BatchSession>[] = [];
+  const { part, press, toast } = await testStudio({
+    seed: { tab: 'review' },
+    listBatches: async () => [testBatch([testClip('a')])],
+    markClipReview() {
+      const write = Promise.withResolvers<BatchSession>();
+      writes.push(write);
+      return write.promise;
+    },
+  });
+  const boxes = ['message', 'context', 'audio'].map(key => `[data-review-check="${key}"]`);
+  press('.creator-card summary');
+  for (const box of boxes) press(box);
+  writes[0]?.resolve(testBatch([testClip('a', { review: { message: true } })]));
+  writes[1]?.reject(new Error('저장하지 못했어요.'));
+  await expect.poll(() => toast.mock.calls).toEqual([['저장하지 못했어요.']]);
+  expect(boxes.map(box => part(box).checked)).toEqual([true, false, true]);
+  expect(part('.creator-card details').hasAttribute('open')).toBe(true);
+});
+
+test('zero is a figure, and a record proposes the next episode', async () => {
+  const { id: postId } = store.savePost(POST);
+  const { part, press, submit, text } = await testStudio({ seed: { tab: 'metrics' } });
+  submit('creator-metric-form', { postId, elapsedHours: '0', stayed: '0', lengthSeconds: '22.5' });
+  expect(text('.creator-card')).toContain('0시간 후 · 시청 선택 0% · 시청 비율 미기록 메모 없음');
+  press('[data-edit-metric]');
+  expect(part('[name="elapsedHours"]').value).toBe('0');
+  press('[data-experiment-post]');
+  expect(part('[name="title"]').value).toBe('팬 하나 파스타 · 다음 실험');
+});
+
+test('an emptied month counts every job, and the calendar refuses it without leaving the tab', async () => {
+  const production = { startedAt: 0, firstSavedAt: 95_400, countedAt: 1, sourceSeconds: 90, error: 'Qwen2.5 7B 오류' };
+  const batch = testBatch([], { production: { ...production, phase: 'saving', state: 'error', updatedAt: 0 } });
+  const { part, press, text, toast, onTabChange } = await testStudio({
+    seed: { tab: 'production' },
+    listBatches: async () => [batch],
+  });
+  expect(text('tbody')).toBe('파스타 실패·재시도 가능AI 오류 95초 원본 분량 1회 기록');
+  const month = part('#creator-production-month');
+  month.value = '';
+  month.dispatchEvent(new Event('change', { bubbles: true }));
+  expect(text('.creator-figures')).toMatch(/^1건.*1\.5분/);
+  press('[data-creator-tab="calendar"]');
+  expect(toast).toHaveBeenCalledWith('달력의 연도와 월을 확인해주세요.');
+  expect(month.isConnected).toBe(true);
+  expect(onTabChange).not.toHaveBeenCalled();
+});
+
+test('a failed first load offers another try, and one that ends after the visit paints nothing', async () => {
+  const failed = await testStudio({ listBatches: () => Promise.reject(new Error('closed')) });
+  expect(failed.text('.empty')).toBe('제작 관리저장 공간을 읽지 못했어요.다시 열기');
+  const visit = new AbortController();
+  const left = await testStudio({
+    signal: visit.signal,
+    async listBatches() {
+      visit.abort();
+      return [];
+    },
+  });
+  expect(left.element.childElementCount).toBe(0);
+});
