@@ -13,5 +13,5 @@ const figures = {
     for (const error of errors) console.error(`${test.name}: ${error.message}`);
   },
 };
-const vitest = await startVitest('test', [], { run: true, project: ['bench'], reporters: [figures] });
+const vitest = await startVitest('test', [], { run: true, project: ['bench', 'app bench'], reporters: [figures] });
 await vitest.close();

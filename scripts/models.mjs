@@ -15,7 +15,7 @@ import { fileURLToPath } from 'node:url';
  */
 
 /**
- * The lock file holds on to what was fetched first: delete it after a change here.
+ * The lock file in `.cache/` holds on to what was fetched first: delete it after a change here.
  *
  * @type {Model[]}
  */
@@ -42,38 +42,53 @@ const speechModels = [
 
 const TRIES = 4;
 
-/** Answers when every file is there. What is there already is not asked for again. */
+/**
+ * Answers when every file is there. What is there already is not asked for again. `onModel` hears of each model as soon as
+ * it is whole.
+ */
 export async function fetchModels({
   models = speechModels,
   hub = 'https://huggingface.co',
   folder = 'public/models',
   partsFolder = '.cache/models',
-  lockFile = fileURLToPath(new URL('models-lock.json', import.meta.url)),
+  lockFile = '.cache/models-lock.json',
   pauseSeconds = 2,
+  log = console.log,
+  onModel = async (/** @type {string} */ _repository) => {},
 } = {}) {
   /** @type {Lock} */
   const lock = existsSync(lockFile) ? JSON.parse(readFileSync(lockFile, 'utf8')) : {};
+  let isFetching = false;
   for (const model of models) {
     const { repository } = model;
     const known = lock[repository] ?? (await readHub(hub, model));
     if (!lock[repository]) {
       lock[repository] = known;
+      await mkdir(dirname(lockFile), { recursive: true });
       writeFileSync(lockFile, `${JSON.stringify(lock, undefined, 2)}\n`);
+    }
+    if (known.revision !== model.revision) {
+      log(`The model hub no longer has ${repository} at ${model.revision}: ${known.revision} was taken instead.`);
     }
     for (const [path, stated] of Object.entries(known.files)) {
       const file = join(folder, repository, path);
       if (sizeOf(file) === stated.size) continue;
+      if (!isFetching)
+        log('Fetching the speech models. The studio works meanwhile; speech recognition waits for them.');
+      isFetching = true;
       const part = join(partsFolder, stated.hash);
       await download(`${hub}/${repository}/resolve/${known.revision}/${path}`, part, stated, pauseSeconds);
       await mkdir(dirname(file), { recursive: true });
       await rename(part, file);
     }
+    await onModel(repository);
   }
+  if (isFetching) log('The speech models are ready.');
 }
 
 /**
- * What the hub states for the files of a model. The answer is kept in the lock file, so that from then on every machine
- * gets the same bytes. Where the hub has lost the revision, the newest one takes its place.
+ * What the hub states for the files of a model. The answer is kept in the lock file, so that a download that goes on
+ * later gets the same bytes. Where the hub has lost the revision, the newest one takes its place.
  *
  * @param {string} hub
  * @param {Model} model

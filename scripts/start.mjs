@@ -19,9 +19,12 @@ if (isSimulated) await openStandIns();
 console.log(`\nThe studio is open at ${inPhone ? await openPhone() : await openStudio()}\n`);
 
 try {
-  await fetchModels();
-  // The studio that is open was built without them.
-  if (!inPhone) await cp('public/models', `${outDir}/models`, { recursive: true });
+  await fetchModels({
+    async onModel(repository) {
+      // The studio that is open was built without it.
+      if (!inPhone) await cp(`public/models/${repository}`, `${outDir}/models/${repository}`, { recursive: true });
+    },
+  });
 } catch (error) {
   console.warn('Speech recognition has to wait for its models.', error instanceof Error ? error.message : error);
 }

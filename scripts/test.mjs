@@ -12,7 +12,7 @@ try {
   provideChromium();
   run('npx', ['tsc', '--noEmit']);
   run('npx', ['biome', 'check', '--error-on-warnings']);
-  run('npx', ['vitest', 'run', '--project=!bench', '--reporter=default', '--reporter=json', `--outputFile=${report}`]);
+  run('npx', ['vitest', 'run', '--project=!*bench', '--reporter=default', '--reporter=json', `--outputFile=${report}`]);
 } catch (error) {
   failure = error;
   // A program that failed has said why itself.

@@ -1,10 +1,10 @@
 import { expect, onTestFinished, test, vi } from 'vitest';
 import { accountStandIns } from '../simulator/server/account';
 import { startServer } from '../simulator/server/server';
-import { createAccountController } from '../src/account/account-data';
-import { createWebAccountBridge } from '../src/account/web/account-web';
-import type { Identity } from '../src/account/web/identity';
-import { SESSION_KEY } from '../src/account/web/session-store';
+import { createAccountController } from '../src/account/sign-in/account-data';
+import { createWebAccountBridge } from '../src/account/sign-in/account-web';
+import type { Identity } from '../src/account/sign-in/identity';
+import { SESSION_KEY } from '../src/account/sign-in/session-store';
 import { awaitQueuedResult } from '../src/planning/server/server-queue';
 import { ACCOUNT_ORIGIN } from '../src/shared/account-settings';
 

@@ -45,11 +45,21 @@ export async function openStudio(visitor: BrowserContext, fragment = ''): Promis
   return page;
 }
 
-/** Picks a file as the creator does from the bottom bar. */
+/** Picks a file as the creator does on the projects page, which opens it in the editor. */
 export async function pickVideo(page: Page, path: string): Promise<void> {
+  await page.click('[data-nav="projects"]:visible');
   const chooser = page.waitForEvent('filechooser');
-  await page.click('.bottom-nav [data-action="create"]');
+  await page.click('.page-head [data-action="upload"]');
   await (await chooser).setFiles(path);
+}
+
+/** Connects a file as the original, in step 4. */
+export async function connectOriginal(page: Page, path: string): Promise<void> {
+  await page.click('#workflow-original-select');
+  const chooser = page.waitForEvent('filechooser');
+  await page.click('[data-action="workflow-original-file"]');
+  await (await chooser).setFiles(path);
+  await page.waitForSelector('#workflow-ready-edit:enabled');
 }
 
 /** Moves a finger that holds the middle of a control by so many pixels. */

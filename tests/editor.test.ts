@@ -15,3 +15,17 @@ test('a picked video opens in the editor, and what is written there outlives a b
   await page.waitForSelector('#editor', { state: 'hidden' });
   expect(await page.locator('.card').count()).toBe(1);
 });
+
+test('a picked video gives its card a picture; a file without one is refused', async () => {
+  const page = await openStudio(await newVisitor(), '#projects');
+  await pickVideo(page, 'src/render/recording/test-sources/no-length.webm');
+  await expect.poll(() => page.innerText('#editor .playback-time')).toContain('/ 00:02');
+  await page.waitForFunction(() => document.querySelector<HTMLVideoElement>('#editor video')?.seeking === false);
+  await page.click('#editor [data-edit="close"]');
+  await page.waitForSelector('#editor', { state: 'hidden' });
+  expect(await page.evaluate(() => localStorage.getItem('brinvex-mobile-projects-v1'))).toContain('data:image/jpeg');
+
+  await pickVideo(page, 'src/render/recording/test-sources/no-picture.mp4');
+  await expect.poll(() => page.innerText('#toast')).toBe('영상을 재생할 수 없어요. 다른 형식의 파일을 선택해주세요.');
+  expect(await page.isDisabled('.editor-bottom [data-edit="export"]')).toBe(true);
+});

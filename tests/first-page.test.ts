@@ -2,15 +2,21 @@ import { gzipSync } from 'node:zlib';
 import { expect, test } from 'vitest';
 import { newVisitor, openStudio } from './app';
 
-test('the first page loads at most 120 kB of compressed script', async () => {
+test('the first page loads at most 550 kB, of which at most 120 kB are script', async () => {
   const visitor = await newVisitor();
-  const scripts: Promise<Buffer>[] = [];
+  const loads: Promise<{ type: string; bytes: number }>[] = [];
   visitor.on('response', response => {
-    if (response.request().resourceType() === 'script') scripts.push(response.body());
+    const type = response.request().resourceType();
+    // A server compresses what is text.
+    const isText = ['document', 'script', 'stylesheet'].includes(type);
+    loads.push(response.body().then(body => ({ type, bytes: (isText ? gzipSync(body) : body).length })));
   });
   const page = await openStudio(visitor);
   await page.waitForLoadState('networkidle');
-  const bytes = (await Promise.all(scripts)).reduce((sum, script) => sum + gzipSync(script).length, 0);
-  expect(bytes).toBeGreaterThan(0);
-  expect(bytes).toBeLessThanOrEqual(120_000);
+  const loaded = await Promise.all(loads);
+  const total = (files: typeof loaded) => files.reduce((sum, { bytes }) => sum + bytes, 0);
+  const script = total(loaded.filter(({ type }) => type === 'script'));
+  expect(script).toBeGreaterThan(0);
+  expect(script).toBeLessThanOrEqual(120_000);
+  expect(total(loaded)).toBeLessThanOrEqual(550_000);
 });

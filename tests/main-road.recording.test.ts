@@ -51,7 +51,7 @@ test('from a picked video to a saved short, on a device that is switched off at 
   const play = () => page.locator('.export-result-video').evaluate((video: HTMLVideoElement) => video.play());
   const switchOff = async () => {
     await page.context().close();
-    page = await openStudio(await newDevice(profile));
+    page = await openStudio(await newDevice(profile), '#projects');
     await page.tap('.card-text');
     await page.waitForSelector('#editor [data-edit="export"]:enabled');
   };

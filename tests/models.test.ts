@@ -4,7 +4,7 @@ import { createServer } from 'node:http';
 import type { AddressInfo } from 'node:net';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import { expect, onTestFinished, test } from 'vitest';
+import { expect, onTestFinished, test, vi } from 'vitest';
 import { fetchModels } from '../scripts/models.mjs';
 
 const weights = Buffer.alloc(300_000, 'speech');
@@ -46,6 +46,7 @@ async function openHub({ promised = sha256, knows = revision } = {}) {
     partsFolder: join(home, 'parts'),
     lockFile: join(home, 'lock.json'),
     pauseSeconds: 0,
+    log: vi.fn(),
   };
   return { asked, options, fileOf: (path: string) => join(home, 'models/someone/hears', path) };
 }
@@ -78,4 +79,13 @@ test('where the hub has lost the revision, the newest one is kept from then on',
   const { options } = await openHub({ knows: newest });
   await fetchModels(options);
   expect(JSON.parse(readFileSync(options.lockFile, 'utf8'))[model.repository].revision).toBe(newest);
+  expect(options.log).toHaveBeenCalledWith(expect.stringContaining(`${newest} was taken instead`));
+});
+
+test('a model is handed over as soon as it is whole, whatever becomes of the next', async () => {
+  const { options } = await openHub();
+  const onModel = vi.fn();
+  const models = [model, { ...model, repository: 'someone/lost' }];
+  await expect(fetchModels({ ...options, models, onModel })).rejects.toThrow();
+  expect(onModel.mock.calls).toEqual([[model.repository]]);
 });

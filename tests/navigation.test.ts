@@ -23,7 +23,7 @@ test('back returns to the view before, with its scroll position and the sheet th
     link.textContent = 'projects';
     document.querySelector('#sheet .sheet-body')?.append(link);
   });
-  await page.click('#sheet a');
+  await page.click('#sheet a[href="#projects"]');
   await page.waitForURL(/#projects$/);
   await page.click('#app-nav-back');
   await page.waitForURL(/#more$/);
@@ -154,7 +154,7 @@ test('everything fits a narrow phone and can be reached by keyboard', async () =
   }
   await page.focus('#app-nav-back');
   const reached = new Set<string>();
-  for (let step = 0; step < 20; step += 1) {
+  for (let step = 0; step < 40; step += 1) {
     reached.add(await page.evaluate(() => document.activeElement?.getAttribute('data-action') ?? ''));
     await page.keyboard.press('Tab');
   }

@@ -1,4 +1,7 @@
-import { afterAll, expect, inject, test } from 'vitest';
+import { cpSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { afterAll, expect, inject, onTestFinished, test } from 'vitest';
 import { startServer } from '../simulator/server/server';
 import { CACHE_NAME } from '../src/shell/offline/offline-data';
 import { newVisitor } from './app';
@@ -33,6 +36,8 @@ test('after one visit the studio works on without its server', async () => {
   for (const address of ['/', '/?from=home#projects', '/never/visited#projects']) {
     await page.goto('about:blank');
     await page.goto(server.url + address);
+    await page.waitForSelector('main h1');
+    if (address === '/') await page.click('.bottom-nav [data-nav="projects"]');
     await expect.poll(() => page.locator('.card b').allInnerTexts()).toEqual([project.title]);
   }
 
@@ -62,4 +67,31 @@ test('after one visit the studio works on without its server', async () => {
 
   const missing = page.evaluate(() => fetch('missing.mp4', { headers: { Range: 'bytes=0-' } }));
   await expect(missing).rejects.toThrow('Failed to fetch');
+});
+
+test('a release takes nothing from an open page, and its start page is not kept without its parts', async () => {
+  const root = mkdtempSync(join(tmpdir(), 'release-'));
+  cpSync(inject('build'), root, { recursive: true });
+  const site = await startServer({ root });
+  onTestFinished(async () => {
+    await site.close();
+    rmSync(root, { recursive: true });
+  });
+  const visitor = await newVisitor({ serviceWorkers: 'allow' });
+  const [page, unprotected] = [await visitor.newPage(), await (await newVisitor()).newPage()];
+  for (const window of [page, unprotected]) await window.goto(`${site.url}/#projects`);
+  await page.waitForFunction(() => navigator.serviceWorker.controller);
+  await unprotected.waitForSelector('main [data-action="sample"]');
+
+  rmSync(join(root, 'assets'), { recursive: true });
+  writeFileSync(join(root, 'index.html'), '<script type="module" src="assets/next.js"></script>');
+  await page.click('main [data-action="sample"]');
+  await page.waitForSelector('#editor[open]');
+  await unprotected.click('main [data-action="sample"]');
+  await expect.poll(() => unprotected.innerText('#toast')).toContain('앱을 닫았다가 다시 열어주세요.');
+
+  await page.goto(site.url);
+  site.faults.offline = true;
+  await page.reload();
+  await page.waitForSelector('.bottom-nav');
 });

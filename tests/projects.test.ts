@@ -83,8 +83,8 @@ test('a full store says so and keeps neither half of a project', async () => {
   await device.addInitScript(() => {
     // Chromium counts what comes from the memory at once, and a file only when it has been copied.
     const put = IDBObjectStore.prototype.put;
-    IDBObjectStore.prototype.put = function (value: Blob, key) {
-      return put.call(this, new Blob([new Uint8Array(value.size)]), key);
+    IDBObjectStore.prototype.put = function (value: unknown, key) {
+      return put.call(this, value instanceof Blob ? new Blob([new Uint8Array(value.size)]) : value, key);
     };
   });
   const page = await openStudio(device);
@@ -118,7 +118,7 @@ test('a full store says so and keeps neither half of a project', async () => {
 
 test('two windows never lose each other’s projects', async () => {
   const visitor = await newVisitor();
-  const [one, two] = await Promise.all([openStudio(visitor), openStudio(visitor)]);
+  const [one, two] = await Promise.all([openStudio(visitor, '#projects'), openStudio(visitor, '#projects')]);
   await pickVideo(one, fileOf('one.mp4', 10));
   await one.waitForSelector('.card');
   await expect.poll(() => titles(two)).toEqual(['one']);
@@ -160,7 +160,7 @@ test('the search takes letters in their order and composes Hangul', async () => 
 
 test('a save in another window costs this one neither the tap under way nor its open choice', async () => {
   const visitor = await newVisitor();
-  const [one, two] = await Promise.all([openStudio(visitor), openStudio(visitor)]);
+  const [one, two] = await Promise.all([openStudio(visitor, '#projects'), openStudio(visitor, '#projects')]);
   await add(two, fileOf('first.mp4', 10));
   await one.hover('.list-tools .themed-trigger');
   await one.mouse.down();
@@ -173,4 +173,13 @@ test('a save in another window costs this one neither the tap under way nor its 
   await expect.poll(() => titles(one)).toHaveLength(3);
   await one.click('.themed-dialog [value="old"]');
   expect(await titles(one)).toEqual(['first', 'second', 'third']);
+});
+
+test('a record with nothing but its id and kind has a card', async () => {
+  const page = await openStudio(await newVisitor(), '#projects');
+  await page.evaluate(() => localStorage.setItem('brinvex-mobile-projects-v1', '[{"id":"bare","kind":"sample"}]'));
+  await page.reload();
+  await expect.poll(() => titles(page)).toEqual(['제목 없는 쇼츠']);
+  await page.click('.card-text');
+  await page.waitForSelector('#editor [data-rec-preview]', { state: 'attached' });
 });

@@ -3,8 +3,8 @@ import type { AccountState } from '../model/account';
 import { html, type Markup, partOf } from '../shared/html';
 import { icon } from '../shared/icons';
 import { type ClickRow, onAction, type SheetOptions } from '../shared/room';
-import { SIGN_IN_ORIGINS } from './account-connection';
 import type { AccountContext } from './host';
+import { SIGN_IN_ORIGINS } from './sign-in/account-connection';
 
 export function accountRows(context: AccountContext): ClickRow[] {
   const { account } = context;

@@ -1,6 +1,6 @@
 import type { RoomHost } from '../shared/room';
-import type { AccountBridge, AccountController } from './account-data';
 import type { LocaleId } from './app-locale';
+import type { AccountBridge, AccountController } from './sign-in/account-data';
 
 /** What the account room is given. The shell keeps the language, because its frame speaks it before any room is loaded. */
 export interface AccountHost extends RoomHost {

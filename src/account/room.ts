@@ -4,15 +4,15 @@ import { isNative } from '../bridge/plugins';
 import type { AccountServices } from '../model/neighbours';
 import { patchMarkup } from '../shared/patch';
 import type { Room } from '../shared/room';
-import { webAccountSupported } from './account-connection';
-import { type AccountController, createAccountController } from './account-data';
 import { accountPanel, accountRows } from './account-ui';
 import type { AccountContext, AccountHost } from './host';
 import { menu, menuRows, onDeviceModelSheet, setAppUiLocale } from './menu-ui';
 import { morePage } from './settings-ui';
 import { shareRows } from './share-ui';
-import { createWebAccountBridge } from './web/account-web';
-import { loadGoogleIdentity } from './web/identity';
+import { webAccountSupported } from './sign-in/account-connection';
+import { type AccountController, createAccountController } from './sign-in/account-data';
+import { createWebAccountBridge } from './sign-in/account-web';
+import { loadGoogleIdentity } from './sign-in/identity';
 
 const CHECK_EVERY_MS = 60_000;
 

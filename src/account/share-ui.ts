@@ -3,7 +3,7 @@ import { shareText } from '../bridge/output';
 import { STORE_HOST } from '../shared/account-settings';
 import { html } from '../shared/html';
 import { type ClickRow, onAction, type RoomHost, type SheetOptions, tellFailure } from '../shared/room';
-import { APPLICATION_ID } from './account-connection';
+import { APPLICATION_ID } from './sign-in/account-connection';
 
 const APP_SHARE_TITLE = 'kovimbra';
 const APP_SHARE_URL = `https://${STORE_HOST}/store/apps/details?id=${APPLICATION_ID}`;

@@ -6,7 +6,7 @@ import { patchMarkup } from '../shared/patch';
 import { type ClickRow, onAction, onHook, type Room, type RoomHost } from '../shared/room';
 import { cutText } from '../shared/text';
 import { claim } from '../shared/window-lock';
-import { readAttachment } from './attachments-store';
+import { readAttachment } from './document/attachments-store';
 import { MAX_CAPTION_LENGTH, SCRATCH, SCRATCH_TITLE } from './script-data';
 import type { ScriptEditorView } from './script-editor';
 import { type ScriptPageState, scriptPage } from './script-page-ui';
@@ -101,6 +101,7 @@ export function scriptRoom(host: ScriptHost): Room {
       if (!project) return;
       // As when a caption is typed: timed or hidden subtitles would keep the sentence out of every frame.
       stored = host.saveProject({ ...project, caption, autoSubtitles: false, hideSubtitles: false });
+      await host.projectsKept();
     } finally {
       release();
     }

@@ -1,5 +1,6 @@
 import { cleanFileName } from '../bridge/file-names';
 import { cutText } from '../shared/text';
+import type { Paragraph } from './document/schema';
 
 /** The key of the idea note, which belongs to no project. */
 export const SCRATCH = 'scratch';
@@ -15,11 +16,6 @@ export interface ScriptStats {
   characters: number;
   blocks: number;
 }
-
-/** Body text, or a sub-heading. */
-export type ParagraphType = 'text' | 'h2';
-
-export type Paragraph = readonly [type: ParagraphType, text: string];
 
 export type TemplateName = 'hook' | 'storyboard';
 

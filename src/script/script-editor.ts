@@ -1,10 +1,10 @@
 import { download } from '../bridge/output';
 import { cutText } from '../shared/text';
+import type { ParagraphType } from './document/schema';
 import { openScriptDocument } from './document/script-document';
 import {
   MAX_TITLE_LENGTH,
   markdownFile,
-  type ParagraphType,
   type ScriptStats,
   type ScriptStatus,
   scriptStats,

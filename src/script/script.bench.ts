@@ -1,7 +1,8 @@
 import { test } from 'vitest';
 import { figure, millisecondsOf } from '../shared/bench';
+import type { Paragraph } from './document/schema';
 import { openScriptDocument } from './document/script-document';
-import { type Paragraph, scriptStats } from './script-data';
+import { scriptStats } from './script-data';
 
 function open(stored?: Uint8Array) {
   const script = openScriptDocument({

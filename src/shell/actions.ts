@@ -13,7 +13,6 @@ export const generalRows: Rows = {
     onHook('data-route', openRoute),
     onAction('sheet-back', stepBackOrClose),
     onAction('close-sheet', () => closeSheet({ discardChain: true })),
-    onAction('create', () => pickFile()),
     onAction('upload', () => pickFile()),
     onAction('sample', () => startSample()),
     onAction('guide', () => guideSheet()),

@@ -6,11 +6,15 @@ import './frame/parts.css';
 import './frame/sheet.css';
 import { applyStaticChromeLocale, readAppLocale } from '../account/app-locale';
 import { receiveSharedText } from '../bridge/native-platform';
+import type { Project } from '../model/project';
 import { hydrateIcons } from '../shared/icons';
+import { followProject, workflowDraft } from '../workflow/core/draft';
 import { generalRows } from './actions';
 import { addRows, installDispatch } from './frame/dispatch';
 import { installHistory, kovimbraBack, stampDialogs } from './frame/history';
+import { installFocusKeeper } from './frame/keep-focus';
 import { installKeyboardScroll } from './frame/keyboard-scroll';
+import { neighbours } from './frame/neighbours';
 import { networkStatus } from './frame/network-status';
 import { startRooms } from './frame/room-loader';
 import { addPage, installThumbnails, render, routeInLocation, showPage } from './frame/routes';
@@ -18,11 +22,11 @@ import { installSheet } from './frame/sheet';
 import { type InstallOffer, state } from './frame/state';
 import { installThemedControls } from './frame/themed-controls';
 import { toast } from './frame/toast';
-import { registerOfflineWorker } from './offline/offline';
+import { explainMissingParts, registerOfflineWorker } from './offline/offline';
 import { rooms } from './rooms';
 import { openProject } from './screens/editor-launch';
 import { receiveShared } from './screens/import-files';
-import { projectsIn, STORAGE_KEY, storedProjects } from './screens/projects';
+import { projectsIn, recoverProjects, STORAGE_KEY, storedProjects } from './screens/projects';
 import { projectRows, projectsPage } from './screens/projects-page';
 
 declare global {
@@ -34,18 +38,22 @@ declare global {
 
 // What the first render reads stands before it; what can wait comes after.
 state.appLocale = readAppLocale();
+explainMissingParts();
 stampDialogs();
 installKeyboardScroll();
+installFocusKeeper();
 state.projects = storedProjects() ?? [];
 
-addPage('home', { view: projectsPage, nav: 'home' });
-addPage('projects', { view: projectsPage, nav: 'projects' });
+addPage('projects', projectsPage);
 addRows(generalRows);
 addRows(projectRows);
 
 installDispatch();
 installSheet();
-installHistory({ editor: openProject });
+installHistory({
+  editor: openProject,
+  batch: async batchId => (await neighbours.load('batch')).openShortsBatch({ batchId, openResults: true }),
+});
 installThumbnails();
 window.addEventListener('storage', followOtherWindow);
 window.addEventListener('beforeinstallprompt', event => {
@@ -65,6 +73,7 @@ applyStaticChromeLocale(document, state.appLocale);
 void showPage();
 networkStatus();
 
+recoverProjects().catch(error => console.warn('The projects stay as the key-value store has them.', error));
 startRooms(rooms);
 if (isNative()) receiveSharedText(receiveShared).catch(() => toast('공유한 항목을 열 수 없어요.'));
 else registerOfflineWorker();
@@ -75,6 +84,9 @@ installThemedControls();
 function followOtherWindow({ key, newValue }: StorageEvent): void {
   const projects = key === STORAGE_KEY && projectsIn(newValue);
   if (!projects) return;
+  const isOriginal = ({ id }: Project) => id === workflowDraft().projectId;
+  const original = projects.find(isOriginal);
+  if (original && original.updatedAt !== state.projects.find(isOriginal)?.updatedAt) followProject(original);
   state.projects = projects;
   render();
   toast('다른 창에서 바뀐 프로젝트를 불러왔어요.');

@@ -1,20 +1,29 @@
 import { applyStaticChromeLocale } from '../account/app-locale';
 import { actionHook } from '../shared/hooks';
 import type { RoomHost } from '../shared/room';
-import { navigate, stepBackToEditor } from './frame/history';
-import { addRoom, createNeighbours, type RoomDoor, type RoomTable } from './frame/room-loader';
+import { captureNavSnapshot, navigate, restoreNavSnapshot, stepBackToEditor } from './frame/history';
+import { neighbours, roomTable } from './frame/neighbours';
+import { addRoom, type RoomDoor, type RoomTable } from './frame/room-loader';
 import { render } from './frame/routes';
 import { closeSheet, sheet } from './frame/sheet';
 import { state } from './frame/state';
 import { toast } from './frame/toast';
 import { launchEditor } from './screens/editor-launch';
+import { importPickedFile } from './screens/import-files';
 import { confirmSheet } from './screens/info-sheets';
-import { newProject, removeProject, saveProject, saveProjectWithVideo, videoStore } from './screens/projects';
+import {
+  newProject,
+  projectsKept,
+  removeProject,
+  saveProject,
+  saveProjectWithVideo,
+  videoStore,
+} from './screens/projects';
 
 // The screen rooms, one entry each. They reach one another through `host.neighbours`.
 
 const host: RoomHost = {
-  neighbours: createNeighbours(() => table),
+  neighbours,
   toast,
   sheet,
   closeSheet,
@@ -26,13 +35,65 @@ const host: RoomHost = {
   projects: () => state.projects,
   newProject,
   saveProject,
+  projectsKept,
   saveProjectWithVideo,
   removeProject,
   readVideo: id => videoStore('get', id),
   launchEditor,
 };
 
+/** Discovery listens to its server from the start; its page and its sheets come when they are first needed. */
+const discoveryScreens = addRoom({
+  routes: ['discover'],
+  hooks: [actionHook('youtube-api-config'), actionHook('saved-interest-search')],
+  async load() {
+    const screens = await import('../discovery/screens');
+    return screens.discoveryScreens({
+      ...host,
+      rememberView() {
+        const snapshot = captureNavSnapshot();
+        return () => restoreNavSnapshot(snapshot);
+      },
+    });
+  },
+});
+
 const table: RoomTable = {
+  discovery: addRoom({
+    atStart: true,
+    load: async () => (await import('../discovery/room')).discoveryRoom(host, discoveryScreens),
+  }),
+  workflow: addRoom({
+    routes: ['home', 'templates', 'template-select', 'shorts-create', 'channel-connect', 'upload'],
+    hooks: [{ attribute: 'data-flow-jump' }, actionHook('create'), actionHook('workflow-open-my-channel-sheet')],
+    atStart: true,
+    async load() {
+      const { workflowRoom } = await import('../workflow/room');
+      return workflowRoom({ ...host, importPickedFile });
+    },
+  }),
+  library: addRoom({
+    routes: ['saved'],
+    hooks: [
+      { attribute: 'data-home-saved-tab' },
+      { attribute: 'data-work-tab' },
+      actionHook('source-exclusions'),
+      actionHook('upload-pick-saved'),
+    ],
+    atStart: true,
+    load: async () => (await import('../library/room')).libraryRoom(host),
+  }),
+  batch: addRoom({ load: async () => (await import('../batch/room')).batchRoom(host) }),
+  ranking: addRoom({
+    routes: ['ranking-shorts'],
+    load: async () => (await import('../ranking/room')).rankingRoom(host),
+  }),
+  creator: addRoom({
+    routes: ['creator'],
+    hooks: [actionHook('creator')],
+    atStart: true,
+    load: async () => (await import('../creator/room')).creatorRoom(host),
+  }),
   account: addRoom({
     routes: ['more'],
     hooks: [actionHook('menu')],
@@ -51,6 +112,8 @@ const table: RoomTable = {
   }),
 };
 
+Object.assign(roomTable, table);
+
 const script = addRoom({
   routes: ['script'],
   async load() {
@@ -66,4 +129,4 @@ const script = addRoom({
   },
 });
 
-export const rooms: readonly RoomDoor[] = [...Object.values(table), script];
+export const rooms: readonly RoomDoor[] = [...Object.values(table), discoveryScreens, script];

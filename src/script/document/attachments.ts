@@ -3,7 +3,7 @@ import { Plugin, TextSelection } from 'prosemirror-state';
 import type { EditorView, NodeView } from 'prosemirror-view';
 import { html, setMarkup } from '../../shared/html';
 import { icon } from '../../shared/icons';
-import { readAttachment, storeAttachment } from '../attachments-store';
+import { readAttachment, storeAttachment } from './attachments-store';
 import { schema } from './schema';
 
 /** Takes pasted and dropped files into the document. One that can't be stored leaves no block, and `onFailure` hears of it. */

@@ -1,6 +1,11 @@
 import { type Node, Schema } from 'prosemirror-model';
 import { bulletList, listItem, orderedList } from 'prosemirror-schema-list';
 
+/** Body text, or a sub-heading. */
+export type ParagraphType = 'text' | 'h2';
+
+export type Paragraph = readonly [type: ParagraphType, text: string];
+
 /**
  * What a script can hold. It may only grow: the Yjs binding silently deletes a block or a marked text that the schema
  * doesn't know. It is also the filter for what is pasted, and knows no address, so that pasting fetches nothing.

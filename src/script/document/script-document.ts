@@ -5,10 +5,9 @@ import { EditorState, Selection } from 'prosemirror-state';
 import { EditorView } from 'prosemirror-view';
 import { initProseMirrorDoc, redo, undo, ySyncPlugin, yUndoPlugin, yUndoPluginKey } from 'y-prosemirror';
 import * as Y from 'yjs';
-import type { Paragraph } from '../script-data';
 import { attachments } from './attachments';
 import { keys } from './keys';
-import { linesOf, schema } from './schema';
+import { linesOf, type Paragraph, schema } from './schema';
 
 export interface ScriptDocumentOptions {
   /** The stored state; one that can't be read makes the opening throw. */

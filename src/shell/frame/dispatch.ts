@@ -1,7 +1,7 @@
 import { type Hook, matches } from '../../shared/hooks';
 import { type Rows, tellFailure } from '../../shared/room';
 import { navigate } from './history';
-import { isRoute, routeNamed } from './routes';
+import { isRoute, loadedPage, routeNamed } from './routes';
 import { toast } from './toast';
 
 /** The rows of the shell and of every room that is loaded. No hook is claimed twice, so their order doesn't count. */
@@ -81,6 +81,9 @@ function followRouteLink(event: MouseEvent, target: Element): boolean {
 
 /** Goes to the top of a page; a name outside the route table leads home. */
 export function openRoute(name: string): void {
-  navigate(routeNamed(name));
+  const route = routeNamed(name);
+  const page = loadedPage(route);
+  if (page?.open) page.open();
+  else navigate(route);
   window.scrollTo(0, 0);
 }

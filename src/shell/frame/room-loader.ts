@@ -25,7 +25,8 @@ export interface RoomDoor<Services = unknown> {
   open(): Promise<Room<Services>>;
 }
 
-const NOT_LOADED = '화면을 불러오지 못했어요. 인터넷 연결을 확인하고 다시 시도해주세요.';
+const NOT_LOADED =
+  '화면을 불러오지 못했어요. 인터넷 연결을 확인하고 다시 시도해주세요. 그래도 안 되면 앱을 닫았다가 다시 열어주세요.';
 
 /** Makes the routes and the carried hooks of a room known. Its pages and rows join when it is first needed. */
 export function addRoom<Services>(entry: RoomEntry<Services>): RoomDoor<Services> {

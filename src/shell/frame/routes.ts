@@ -3,7 +3,7 @@ import { onAbort } from '../../shared/abort';
 import { html, type Markup, setMarkup } from '../../shared/html';
 import { icon } from '../../shared/icons';
 import { patchMarkup } from '../../shared/patch';
-import type { Page } from '../../shared/room';
+import { COVERS, type Page } from '../../shared/room';
 import { messageOf } from '../../shared/text';
 import { state } from './state';
 
@@ -23,6 +23,12 @@ export function routeNamed(name: unknown): Route {
 
 export function isRoute(name: unknown): name is Route {
   return pages.has(name as Route);
+}
+
+/** The page of a route, once its room is loaded. */
+export function loadedPage(route: Route): Page | undefined {
+  const entry = pages.get(route);
+  return typeof entry === 'function' ? undefined : entry;
 }
 
 export function routeInLocation(): Route {
@@ -94,9 +100,6 @@ function failureView(route: Route, error: unknown): Markup {
     </div>`;
 }
 
-/** The dialogs that fill the screen and store their work as it goes. */
-const COVERS = '#editor[open], .batch-panel[open]';
-
 /** Watches the dialog beneath which a render waits. */
 let uncovering: MutationObserver | undefined;
 
@@ -155,7 +158,8 @@ export function updateNavBackVisibility(): void {
   if (button) button.hidden = state.route === 'home' && !state.routeHistory.length;
 }
 
-/** Closes every open video viewer: they belong to the page that is being left. */
+/** Closes every open video viewer and template demo: they belong to the page that is being left. */
 export function closeTransientViewers(): void {
-  for (const viewer of document.querySelectorAll<HTMLDialogElement>('dialog.video-viewer[open]')) viewer.close();
+  const viewers = document.querySelectorAll<HTMLDialogElement>('dialog:is(.video-viewer, .template-demo)[open]');
+  for (const viewer of viewers) viewer.close();
 }

@@ -176,13 +176,13 @@ test('a required selector without a choice asks for one in its own dialog', asyn
   await show(html`
     <form><select name="channel" required><option value="">선택 안 함</option><option value="a">가</option></select></form>`);
   const form = host.querySelector('form') as HTMLFormElement;
-  const trigger = button('channel · 선택 안 함');
+  const trigger = page.getByRole('combobox', { name: 'channel · 선택 안 함' });
   await expect.element(trigger).toHaveAttribute('aria-required', 'true');
 
   expect(form.reportValidity()).toBe(false);
   expect(host.querySelector('button')?.ariaInvalid).toBe('true');
   await button('가').click();
-  await expect.element(button('channel · 가')).not.toHaveAttribute('aria-invalid');
+  await expect.element(page.getByRole('combobox', { name: 'channel · 가' })).not.toHaveAttribute('aria-invalid');
   expect(form.reportValidity()).toBe(true);
 });
 

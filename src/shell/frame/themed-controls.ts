@@ -101,8 +101,11 @@ function refresh(control: ThemedControl, trigger: HTMLButtonElement): void {
   const name = `${labelOf(control)} · ${text}`;
   if (trigger.getAttribute('aria-label') !== name) trigger.setAttribute('aria-label', name);
   if (trigger.hasAttribute('aria-required') === control.required) return;
-  if (control.required) trigger.setAttribute('aria-required', 'true');
-  else trigger.removeAttribute('aria-required');
+  // A button can't be required; a combobox can. While its dialog is open, nobody reaches it.
+  for (const [name, value] of Object.entries({ role: 'combobox', 'aria-expanded': 'false', 'aria-required': 'true' })) {
+    if (control.required) trigger.setAttribute(name, value);
+    else trigger.removeAttribute(name);
+  }
 }
 
 function valueText(control: ThemedControl): string {

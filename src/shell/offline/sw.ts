@@ -42,17 +42,28 @@ async function takeOver(): Promise<void> {
   await self.clients.claim();
 }
 
-/** The network's reply, whatever its status; without a network what is kept of the address. */
+/**
+ * The network's reply, whatever its status; without a network what is kept of the address. A page that was opened before
+ * a release also gets the parts of its own release, which the server no longer has.
+ */
 async function answer(event: FetchEvent): Promise<Response> {
   const { request } = event;
   try {
     const reply = await fetch(request);
-    if (reply.ok && !request.headers.has('Range')) event.waitUntil(keep(request, reply.clone()));
+    if (isLostPart(request, reply)) return (await keptReply(request)) ?? reply;
+    // A page comes only with a whole installation: alone, it would name parts that aren't kept.
+    if (reply.ok && !isPage(reply) && !request.headers.has('Range')) event.waitUntil(keep(request, reply.clone()));
     return reply;
   } catch {
     return answerOffline(request);
   }
 }
+
+const isPage = ({ headers }: Response) => headers.get('Content-Type')?.startsWith('text/html');
+
+/** Some servers answer with the start page for a file that they don't have. */
+const isLostPart = ({ url }: Request, reply: Response) =>
+  url.startsWith(addressOf('./assets/')) && (reply.status === 404 || (reply.ok && isPage(reply)));
 
 async function keep(request: Request, reply: Response): Promise<void> {
   try {
@@ -63,14 +74,18 @@ async function keep(request: Request, reply: Response): Promise<void> {
   }
 }
 
-async function answerOffline(request: Request): Promise<Response> {
+async function keptReply(request: Request): Promise<Response | undefined> {
   const cache = await caches.open(CACHE_NAME);
-  const address = keptAddress(request);
-  const kept = await cache.match(address, { ignoreVary: true });
+  const kept = await cache.match(keptAddress(request), { ignoreVary: true });
   const range = request.headers.get('Range');
-  if (kept) return range === null ? kept : rangeOf(kept, range);
+  return kept && range !== null ? rangeOf(kept, range) : kept;
+}
+
+async function answerOffline(request: Request): Promise<Response> {
+  const kept = await keptReply(request);
+  if (kept) return kept;
   const startPage = addressOf(START_PAGE);
-  if (request.mode !== 'navigate' || address === startPage) return Response.error();
+  if (request.mode !== 'navigate' || keptAddress(request) === startPage) return Response.error();
   // Sent there, not shown here: the page names its files relative to its own address.
   return Response.redirect(startPage);
 }

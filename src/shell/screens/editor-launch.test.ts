@@ -1,6 +1,7 @@
 import { beforeEach, expect, test } from 'vitest';
 import { html, setMarkup } from '../../shared/html';
 import { state } from '../frame/state';
+import '../rooms';
 import { launchEditor } from './editor-launch';
 import { clearProjects, newProject } from './projects';
 

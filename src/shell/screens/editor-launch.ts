@@ -1,15 +1,19 @@
 import type { EditorContext } from '../../editor/core/context';
 import type { EditorTab } from '../../model/navigation';
 import type { Project } from '../../model/project';
+import type { SourceMeta } from '../../rights/source-meta';
 import { formatDuration } from '../../shared/durations';
 import { icon } from '../../shared/icons';
 import { messageOf } from '../../shared/text';
 import { claim } from '../../shared/window-lock';
+import { followProject, takeOverProject } from '../../workflow/core/draft';
 import { navigate } from '../frame/history';
+import { neighbours } from '../frame/neighbours';
+import { render } from '../frame/routes';
 import { closeSheet } from '../frame/sheet';
 import { state } from '../frame/state';
 import { toast } from '../frame/toast';
-import { newProject, saveProject, videoStore } from './projects';
+import { newProject, projectsKept, saveProject, videoStore } from './projects';
 
 let isLaunching = false;
 
@@ -23,15 +27,22 @@ export async function launchEditor(project: Project, extra: Partial<EditorContex
   try {
     release = await claim(`editor-${project.id}`);
     const blob = project.kind === 'file' ? await readSource(project) : undefined;
-    const { openEditor } = await import('../../editor/session');
+    const [{ openEditor }, { callbacks }] = await Promise.all([
+      import('../../editor/session'),
+      neighbours.load('workflow'),
+    ]);
+    if (blob) takeOverProject(project);
     const session = await openEditor(project, {
+      ...callbacks,
+      sourceMeta: sourceMetaOf(project),
       icon,
       toast,
       formatDuration,
       blob,
       saved: state.projects.some(({ id }) => id === project.id),
-      save: async edited => saveProject(edited),
+      save,
       onScript,
+      openShortsBatch: async job => (await neighbours.load('batch')).openShortsBatch(job),
       ...extra,
       onClose(how) {
         release?.();
@@ -50,7 +61,25 @@ export async function launchEditor(project: Project, extra: Partial<EditorContex
     return false;
   } finally {
     isLaunching = false;
+    // The page shows the draft that was taken over, once the editor no longer covers it.
+    render();
   }
+}
+
+async function save(edited: Project): Promise<Project> {
+  // The page waits beneath the editor, so it is painted only with the draft that has followed.
+  const saved = saveProject(edited);
+  followProject(saved);
+  await projectsKept();
+  return saved;
+}
+
+/** What the app knows of the site's video that a project is made from, for the rights check. */
+function sourceMetaOf({ sourceYoutubeId, youtubeId, sourceYoutubeTitle, title }: Project): SourceMeta | undefined {
+  const id = sourceYoutubeId || youtubeId;
+  if (!id) return undefined;
+  const known = neighbours.ifLoaded('library')?.findKnownVideoRecord(id);
+  return { ...known, id, title: known?.title || sourceYoutubeTitle || title };
 }
 
 /** Leads from a closed editor to its project's script. A step back from there opens the editor again. */

@@ -1,7 +1,7 @@
 import { isNative } from '../../bridge/plugins';
 import { html, type Markup } from '../../shared/html';
 import { icon } from '../../shared/icons';
-import type { SheetOptions } from '../../shared/room';
+import type { ConfirmOptions, SheetOptions } from '../../shared/room';
 import { sheet } from '../frame/sheet';
 import { state } from '../frame/state';
 import { toast } from '../frame/toast';
@@ -151,9 +151,17 @@ export function licensesSheet(): void {
 }
 
 /** Asks before something is deleted. `confirm` is the hook that does it. */
-export function confirmSheet(title: string, question: string, confirm: Markup, label: string): void {
+export function confirmSheet(
+  title: string,
+  question: string | Markup,
+  confirm: Markup,
+  label: string,
+  { tip, errorId }: ConfirmOptions = {},
+): void {
   const body = html`
     <p class="lead">${question}</p>
+    ${tip && html`<p class="tip">${tip}</p>`}
+    ${errorId && html`<p id="${errorId}" class="status error form-error" role="alert"></p>`}
     <div class="pair">
       <button type="button" class="button" data-action="close-sheet">취소</button>
       <button type="button" class="button danger" ${confirm}>${label}</button>

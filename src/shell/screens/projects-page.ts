@@ -1,9 +1,11 @@
 import { thumbnailAddress } from '../../bridge/video-links';
 import type { Project } from '../../model/project';
+import { codeOf } from '../../shared/coded-error';
 import { formatDuration } from '../../shared/durations';
 import { html, type Markup, partOf, selectOptions } from '../../shared/html';
 import { icon } from '../../shared/icons';
-import { onAction, onHook, type Rows, whileBusy } from '../../shared/room';
+import { onAction, onHook, type Page, type Rows, whileBusy } from '../../shared/room';
+import { neighbours } from '../frame/neighbours';
 import { render } from '../frame/routes';
 import { closeSheet } from '../frame/sheet';
 import { state } from '../frame/state';
@@ -26,14 +28,38 @@ export const projectRows: Rows = {
   changes: [{ field: '#project-sort', run: field => showProjects({ sort: field.value === 'old' ? 'old' : 'new' }) }],
 };
 
-/** The creator's projects: search, order and one card each. */
-export function projectsPage(): Markup {
+/** The creator's work in two tabs: the projects, and the finished videos, which the library shows. */
+export const projectsPage: Page = {
+  nav: 'projects',
+  view: projectsView,
+  async mount(main, signal) {
+    const videos = main.querySelector<HTMLElement>('#finished-videos');
+    if (videos) await (await neighbours.load('library')).mountSavedVideos(videos, signal);
+    return undefined;
+  },
+  refresh: () => neighbours.ifLoaded('library')?.repaintSavedVideos(),
+};
+
+function projectsView(): Markup {
+  const { workTab } = state.tabs;
+  const tab = (id: typeof workTab, label: Markup) =>
+    html`<button type="button" data-work-tab="${id}" aria-pressed="${String(id === workTab)}">${label}</button>`;
   return html`
     <header class="page-head">
       <h1>내 프로젝트</h1>
       <button type="button" class="button small" data-action="upload">${icon('phone-video')}새 영상</button>
       <p>저장한 영상을 보고, 편집하던 작업을 이어가세요.</p>
     </header>
+    <nav class="tabs" aria-label="영상과 작업">
+      ${tab('projects', html`${icon('edit-video')}편집 중인 작업 ${state.projects.length}`)}
+      ${tab('videos', html`${icon('video-library')}저장한 영상`)}
+    </nav>
+    ${workTab === 'videos' ? html`<div id="finished-videos" data-own></div>` : editingProjectsPage()}`;
+}
+
+/** The projects: search, order and one card each. */
+function editingProjectsPage(): Markup {
+  return html`
     <label class="search-field">
       ${icon('search')}
       <input type="search" id="project-search" value="${state.search}" placeholder="프로젝트 검색" aria-label="프로젝트 검색" autocomplete="off" enterkeyhint="search">
@@ -107,7 +133,7 @@ export function projectCard(project: Project): Markup {
   const length = formatDuration((project.end || 0) - (project.start || 0));
   return html`
     <li class="card" data-card="${project.id}">
-      <button type="button" class="card-picture" data-project="${project.id}" tabindex="-1" aria-label="${project.title} 편집">${cardPicture(project)}<small>${isLink ? 'LINK' : length}</small></button>
+      <button type="button" class="card-picture" data-project="${project.id}" tabindex="-1" aria-label="${project.title} 편집 · ${isLink ? 'LINK' : length}">${cardPicture(project)}<small>${isLink ? 'LINK' : length}</small></button>
       <button type="button" class="card-text" data-project="${project.id}">
         <b>${project.title}</b>
         <span>${isLink ? '링크 초안' : '편집 프로젝트'}</span>
@@ -142,7 +168,8 @@ function askToDeleteProject(id: string): void {
 async function deleteProject(id: string): Promise<void> {
   try {
     await removeProject(id);
-  } catch {
+  } catch (error) {
+    if (codeOf(error) === 'locked') throw error;
     return toast('삭제할 수 없어요. 저장 권한을 확인해주세요.');
   }
   finishDeleting('프로젝트를 삭제했어요.');
@@ -160,7 +187,8 @@ function askToClearProjects(): void {
 async function deleteAllProjects(): Promise<void> {
   try {
     await clearProjects();
-  } catch {
+  } catch (error) {
+    if (codeOf(error) === 'locked') throw error;
     return toast('데이터를 삭제할 수 없어요. 저장 권한을 확인해주세요.');
   }
   finishDeleting('모든 프로젝트를 삭제했어요.');

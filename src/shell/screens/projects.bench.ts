@@ -10,7 +10,7 @@ const cue = { start: 1, end: 3, text: '로션이 마르기 전에 바르기 때�
 
 test('a creator with 300 projects', () => {
   setMarkup(document.body, html`<main id="main"></main>`);
-  addPage('home', { view: projectsPage, nav: 'home' });
+  addPage('home', projectsPage);
   void showPage();
   state.projects = Array.from({ length: 300 }, (_, index) => ({
     ...newProject('file'),

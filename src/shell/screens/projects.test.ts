@@ -1,9 +1,8 @@
 import { beforeEach, expect, test, vi } from 'vitest';
-import { listSavedVideos } from '../../bridge/output';
 import { estimateProjectDuration, type Project } from '../../model/project';
 import { html, setMarkup } from '../../shared/html';
 import { state } from '../frame/state';
-import { importFolderVideosToSaved, receiveShared } from './import-files';
+import { receiveShared } from './import-files';
 import {
   clearProjects,
   newProject,
@@ -77,25 +76,6 @@ test('a video leaves the device with its project', async () => {
   await removeProject(project.id);
   expect(await videoStore('get', project.id)).toBeUndefined();
   expect(state.projects).toEqual([]);
-});
-
-test('videos from a folder become finished videos, each under a name that files can have', async () => {
-  const files = [
-    new File(['film'], 'a:b?.MKV'),
-    new File(['text'], 'notes.txt'),
-    new File(['film'], 'c', { type: 'video/mp4' }),
-  ];
-  const chosen = new DataTransfer();
-  for (const file of files) chosen.items.add(file);
-  vi.spyOn(HTMLInputElement.prototype, 'click').mockImplementation(function (this: HTMLInputElement) {
-    this.files = chosen.files;
-    this.dispatchEvent(new Event('change'));
-  });
-  vi.spyOn(HTMLAnchorElement.prototype, 'click').mockReturnValue();
-  await importFolderVideosToSaved();
-  expect(toasted()).toBe('내 폴더 영상 2개를 저장영상 목록에 불러왔어요.');
-  const { videos } = await listSavedVideos();
-  expect(videos.map(({ name }) => name).sort()).toEqual(['a_b_.MKV', 'c.mp4']);
 });
 
 test('what another app shares becomes a project or an explanation', async () => {

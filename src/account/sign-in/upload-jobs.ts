@@ -1,7 +1,7 @@
 import type { UploadCopyBridge } from '../../model/account';
 import { validateUploadCopyInput } from '../../planning/contracts/upload-copy-check';
 import { ORACLE_UPLOAD_PATH } from '../../shared/account-settings';
-import { BridgeError } from '../account-connection';
+import { BridgeError } from './account-connection';
 import type { Reply, Requests, Sending } from './requests';
 import type { SessionStore, WebAccountSession } from './session-store';
 

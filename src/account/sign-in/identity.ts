@@ -1,5 +1,5 @@
 import { signInProvider } from '../../shared/account-settings';
-import { BridgeError } from '../account-connection';
+import { BridgeError } from './account-connection';
 
 /** What the one-tap prompt tells of itself. */
 export interface PromptNotice {

@@ -1,6 +1,6 @@
-import type { AccountReply } from '../bridge/plugins';
-import type { AccountState } from '../model/account';
-import { codeOf } from '../shared/coded-error';
+import type { AccountReply } from '../../bridge/plugins';
+import type { AccountState } from '../../model/account';
+import { codeOf } from '../../shared/coded-error';
 
 export type SignInOptions = {
   /** In a browser, the element into which the provider draws its button. */

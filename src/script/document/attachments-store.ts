@@ -1,5 +1,5 @@
 import type { DBSchema } from 'idb';
-import { onDeviceDatabase, transact } from '../shared/database';
+import { onDeviceDatabase, transact } from '../../shared/database';
 
 // The pictures and files of all scripts. A document holds only their ids and names.
 

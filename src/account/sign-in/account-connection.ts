@@ -1,5 +1,5 @@
-import { signInProvider, tokenPrefixes } from '../shared/account-settings';
-import { CodedError } from '../shared/coded-error';
+import { signInProvider, tokenPrefixes } from '../../shared/account-settings';
+import { CodedError } from '../../shared/coded-error';
 
 export const APPLICATION_ID = 'com.kovimbra.studio';
 export const AUTH_PROVIDER = 'kovimbra';

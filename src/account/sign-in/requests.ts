@@ -1,7 +1,7 @@
 import { raceAbort } from '../../shared/abort';
 import { ACCOUNT_ORIGIN, ACCOUNT_PATH } from '../../shared/account-settings';
 import { isRecord } from '../../shared/text';
-import { BridgeError, isToken } from '../account-connection';
+import { BridgeError, isToken } from './account-connection';
 import type { SessionStore, WebAccountSession } from './session-store';
 
 export type Reply = Record<string, unknown>;

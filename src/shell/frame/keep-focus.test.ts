@@ -1,0 +1,20 @@
+import { expect, test } from 'vitest';
+import { html, partOf } from '../../shared/html';
+import { patchMarkup } from '../../shared/patch';
+import { installFocusKeeper } from './keep-focus';
+
+installFocusKeeper();
+
+test('the focus waits beside a busy button and comes back, and stays near one that is gone', async () => {
+  const page = document.body.appendChild(document.createElement('div'));
+  const show = async (state: 'idle' | 'busy' | 'still busy' | 'gone') => {
+    const save = html`<button id="save" ${state.endsWith('busy') && 'disabled'}>${state}</button>`;
+    patchMarkup(page, html`<p id="around">${state !== 'gone' && save}<button id="delete">삭제</button></p>`);
+    await Promise.resolve();
+    return document.activeElement?.id;
+  };
+  await show('idle');
+  partOf(page, '#save').focus();
+  const focused = [await show('busy'), await show('still busy'), await show('idle'), await show('gone')];
+  expect(focused).toEqual(['around', 'around', 'save', 'around']);
+});
