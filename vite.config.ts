@@ -2,7 +2,7 @@ import { playwright } from '@vitest/browser-playwright';
 import { defaultClientConditions } from 'vite';
 import { defineConfig } from 'vitest/config';
 import packages from './package.json' with { type: 'json' };
-import { findChromium } from './scripts/chromium.mjs';
+import { findChromium, TEST_SWITCHES } from './scripts/chromium.mjs';
 import { offlinePlugin } from './scripts/offline-plugin.ts';
 import { tinyModelsPlugin } from './simulator/speech/vite-plugin.ts';
 
@@ -14,7 +14,10 @@ const browser = () => ({
   headless: true,
   screenshotFailures: false,
   provider: playwright({
-    launchOptions: { executablePath: findChromium(), args: ['--autoplay-policy=no-user-gesture-required'] },
+    launchOptions: {
+      executablePath: findChromium(),
+      args: [...TEST_SWITCHES, '--autoplay-policy=no-user-gesture-required'],
+    },
   }),
   instances: [{ browser: 'chromium' as const }],
 });

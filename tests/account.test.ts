@@ -1,24 +1,12 @@
 import type { Page } from 'playwright';
-import { expect, onTestFinished, test } from 'vitest';
-import { startStandIns } from '../simulator/server/stand-ins';
-import { newVisitor, openStudio } from './app';
-import { allowSignIn, SIGN_IN_STUDIO, signIn } from './sign-in';
-
-async function settingsWithSignIn() {
-  const { account, close } = await startStandIns();
-  onTestFinished(close);
-  const visitor = await newVisitor();
-  onTestFinished(() => visitor.close());
-  await allowSignIn(visitor, account.url);
-  const page = await visitor.newPage();
-  await page.goto(`${SIGN_IN_STUDIO}#more`);
-  return { page, server: account.accounts };
-}
+import { expect, test } from 'vitest';
+import { newVisitor, openStudio, told } from './app';
+import { openWithSignIn, signIn } from './sign-in';
 
 const nameShown = (page: Page) => () => page.textContent('#account-settings .profile b');
 
 test('a sign-in outlives a reload but not its tab, and the open menu follows a sign-out in place', async () => {
-  const { page, server } = await settingsWithSignIn();
+  const { page, server } = await openWithSignIn('#more');
   server.switches.spoil.me = { user: { id: 'haru', name: '<img src=x>', emailVerified: true } };
   await signIn(page);
   expect(await page.textContent('#sheet .profile b')).toBe('<img src=x>');
@@ -37,7 +25,7 @@ test('a sign-in outlives a reload but not its tab, and the open menu follows a s
 });
 
 test('leaving the sign-in sheet in any way says nothing and disables nothing; a failure shows its sentence', async () => {
-  const { page, server } = await settingsWithSignIn();
+  const { page, server } = await openWithSignIn('#more');
   const waysOut = [
     () => page.click('#sheet [data-action="close-sheet"]'),
     () => page.mouse.click(20, 20),
@@ -68,7 +56,7 @@ test('another origin loads no foreign script and says where to sign in; without 
   await page.click('[data-action="sheet-back"]');
   await page.click('[data-action="open-share-hub"]');
   await page.click('[data-action="share-app-promo"]');
-  await page.waitForSelector('#toast:has-text("소개 문구와 링크를 복사했어요")');
+  await told(page, '소개 문구와 링크를 복사했어요');
   expect(await page.evaluate(() => navigator.clipboard.readText())).toMatch(
     /만들어보세요\.\nhttps:.*id=com\.kovimbra\.studio$/,
   );

@@ -1,32 +1,13 @@
 import { readFileSync } from 'node:fs';
-import type { BrowserContext, Page } from 'playwright';
+import type { Page } from 'playwright';
 import { expect, onTestFinished, test } from 'vitest';
 import { startServer } from '../simulator/server/server';
 import { studioServer } from '../simulator/server/studio';
-import { type Speech, tinyWhisper } from '../simulator/speech/tiny-whisper';
 import type { EditorOutput } from '../src/model/editor-output';
 import { newVisitor, openStudio, pickVideo } from './app';
-
-/** A sentence that begins at a second and takes 0.6 s for each word. */
-const sentence = (second: number, text: string): Speech['words'] =>
-  text.split(' ').map((word, index) => {
-    const at = (words: number) => (10 * second + 6 * words) / 10;
-    return { text: ` ${word}`, start: at(index), end: at(index + 1) };
-  });
+import { installSpeechModel, sentence } from './speech-model';
 
 const heard = [...sentence(1, '오늘은 김치찌개를 끓여볼게요'), ...sentence(11, '돼지고기를 먼저 볶아야 맛있어요')];
-
-/** The app's speech model is too large for a test: a small one answers in its place. */
-async function installSpeechModel(visitor: BrowserContext): Promise<void> {
-  const files = new Map(Object.entries(tinyWhisper({ language: 'ko', words: heard })));
-  await visitor.route('**/models/**', (route, request) => {
-    const [, path = ''] = request.url().split('/whisper-tiny_timestamped/');
-    const body = files.get(path);
-    return body === undefined
-      ? route.fulfill({ status: 404 })
-      : route.fulfill({ body: typeof body === 'string' ? body : Buffer.from(body) });
-  });
-}
 
 /** What the studio keeps of the newest finished video, without its file. */
 const recordOf = (page: Page) =>
@@ -81,7 +62,7 @@ test('an afternoon: from what is said to a short with texts, translation, music 
   const server = await startServer({ root: 'public', routes: studio.routes });
   onTestFinished(() => server.close());
   const visitor = await newVisitor();
-  await installSpeechModel(visitor);
+  await installSpeechModel(visitor, heard);
   const page = await openStudio(visitor);
   await page.evaluate(address => localStorage.setItem('kovimbra-catalog-server-v1', address), server.url);
   const openTab = (name: string) => page.tap(`#editor [data-tab="${name}"]`);
@@ -95,7 +76,7 @@ test('an afternoon: from what is said to a short with texts, translation, music 
   const told = (notice: string) => page.waitForSelector(`#toast:text("${notice}")`);
 
   await pickVideo(page, 'public/assets/sample.mp4');
-  await page.waitForSelector('#editor :text("음성·쉼표 맞춤 구간 3개를 찾았어요")');
+  await page.waitForSelector('#editor :text("음성 쉼표 맞춤 구간 3개를 찾았어요")');
 
   await setTime('end', '0:29');
   await openTab('caption');

@@ -3,7 +3,7 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { type BrowserContext, type BrowserContextOptions, chromium, type Page } from 'playwright';
 import { afterAll, inject, onTestFinished } from 'vitest';
-import { findChromium } from '../scripts/chromium.mjs';
+import { findChromium, TEST_SWITCHES } from '../scripts/chromium.mjs';
 
 const phone: BrowserContextOptions = {
   viewport: { width: 390, height: 844 },
@@ -13,7 +13,9 @@ const phone: BrowserContextOptions = {
   timezoneId: 'Asia/Seoul',
 };
 
-const browser = chromium.launch({ executablePath: findChromium() });
+const launchOptions = { executablePath: findChromium(), args: TEST_SWITCHES };
+
+const browser = chromium.launch(launchOptions);
 afterAll(async () => (await browser).close());
 
 /** A browser that has never seen the studio, the size of a phone. */
@@ -33,7 +35,7 @@ export function newProfile(): string {
  * closed one it is the same device again.
  */
 export async function newDevice(profile = newProfile()): Promise<BrowserContext> {
-  const device = await chromium.launchPersistentContext(profile, { ...phone, executablePath: findChromium() });
+  const device = await chromium.launchPersistentContext(profile, { ...phone, ...launchOptions });
   onTestFinished(() => device.close());
   return device;
 }
@@ -45,21 +47,36 @@ export async function openStudio(visitor: BrowserContext, fragment = ''): Promis
   return page;
 }
 
+/** Waits for a toast that says this. */
+export const told = (page: Page, notice: string) => page.waitForSelector(`#toast:has-text("${notice}")`);
+
+/** Presses a control that opens the file chooser, and chooses. */
+export async function chooseFiles(page: Page, control: string, paths: string | string[]): Promise<void> {
+  const chooser = page.waitForEvent('filechooser');
+  await page.click(control);
+  await (await chooser).setFiles(paths);
+}
+
 /** Picks a file as the creator does on the projects page, which opens it in the editor. */
 export async function pickVideo(page: Page, path: string): Promise<void> {
   await page.click('[data-nav="projects"]:visible');
-  const chooser = page.waitForEvent('filechooser');
-  await page.click('.page-head [data-action="upload"]');
-  await (await chooser).setFiles(path);
+  await chooseFiles(page, '.page-head [data-action="upload"]', path);
 }
 
 /** Connects a file as the original, in step 4. */
 export async function connectOriginal(page: Page, path: string): Promise<void> {
   await page.click('#workflow-original-select');
-  const chooser = page.waitForEvent('filechooser');
-  await page.click('[data-action="workflow-original-file"]');
-  await (await chooser).setFiles(path);
+  await chooseFiles(page, '[data-action="workflow-original-file"]', path);
   await page.waitForSelector('#workflow-ready-edit:enabled');
+}
+
+/** Types where the open editor's range starts or ends. */
+export async function setTime(page: Page, edge: 'start' | 'end', time: string): Promise<void> {
+  const field = page.locator(`#editor input[data-trim-time="${edge}"]`);
+  await field.fill(time);
+  await field.blur();
+  // The picture comes back when the keyboard goes, and moves what is below it.
+  await page.waitForSelector('#editor:not(.keyboard-editing)');
 }
 
 /** Moves a finger that holds the middle of a control by so many pixels. */

@@ -1,15 +1,13 @@
 import { expect, test } from 'vitest';
-import { newVisitor, openStudio } from './app';
+import { chooseFiles, newVisitor, openStudio, told } from './app';
 
 test('a finished short is handed to the calendar, and plays from its post after a reload', { retry: 1 }, async () => {
   const page = await openStudio(await newVisitor(), '#projects');
-  const chooser = page.waitForEvent('filechooser');
-  await page.click('#main [data-action="upload"]');
-  await (await chooser).setFiles('src/render/recording/test-sources/no-sound.mp4');
+  await chooseFiles(page, '#main [data-action="upload"]', 'src/render/recording/test-sources/no-sound.mp4');
   await page.click('#editor [data-edit="export"]:enabled');
   await page.click('text=업로드 달력에 연결');
   await page.click('#creator-post-form [type="submit"]');
-  await page.waitForSelector('.toast:has-text("업로드 일정을 저장했어요.")');
+  await told(page, '업로드 일정을 저장했어요.');
 
   await page.reload();
   await page.click('[data-creator-play]');

@@ -1,18 +1,17 @@
 import { readFileSync } from 'node:fs';
 import type { Page } from 'playwright';
 import { expect, test } from 'vitest';
-import { newVisitor, openStudio } from './app';
+import { newVisitor, openStudio, told } from './app';
 
 const KEY = 'kovimbra-creator-v1';
 const TITLE = '#creator-post-form [name="title"]';
 
 const shownTab = (page: Page) => page.getAttribute('.creator-studio .tabs [aria-pressed="true"]', 'data-creator-tab');
-const toastSays = (page: Page, sentence: string) => page.waitForSelector(`.toast:has-text("${sentence}")`);
 
 async function addPost(page: Page, title: string): Promise<void> {
   await page.fill(TITLE, title);
   await page.press(TITLE, 'Enter');
-  await toastSays(page, '업로드 일정을 저장했어요.');
+  await told(page, '업로드 일정을 저장했어요.');
 }
 
 test('two windows each add a post, a lost write comes back, and the home entry counts them', async () => {
@@ -52,7 +51,7 @@ test('the guide is saved as it is shipped, and says so when it is missing', asyn
   expect(saved.toString('latin1').match(/\/Type \/Page\b/g)).toHaveLength(12);
   await page.route('**/*.pdf', route => route.fulfill({ contentType: 'text/html', body: '<!doctype html>' }));
   await page.click('[data-creator-action="save-guide"]');
-  await toastSays(page, '전략 가이드 파일을 읽지 못했어요.');
+  await told(page, '전략 가이드 파일을 읽지 못했어요.');
 });
 
 test('a damaged document is told of and left as it is', async () => {

@@ -1,10 +1,10 @@
 import type { BrowserContext, Page } from 'playwright';
-import { build, type Rolldown } from 'vite';
 import { expect, onTestFinished, test } from 'vitest';
 import { startStandIns } from '../simulator/server/stand-ins';
 import { publicPage } from '../simulator/site/public-pages';
 import { videoSite } from '../simulator/site/site';
-import { newVisitor, openStudio } from './app';
+import { newVisitor, openStudio, told } from './app';
+import { putIntoPhone } from './phone';
 
 const site = videoSite({ size: 600 });
 
@@ -16,7 +16,6 @@ async function visitorWithServer() {
     await visitor.close();
     await close();
   });
-  await visitor.route(/ytimg\.com|:5190\/|kovimbra\.example/, route => route.abort());
   await visitor.route('https://www.youtube.com/**', route => route.fulfill(publicPage(site, route.request().url())));
   return { visitor, catalog };
 }
@@ -24,13 +23,6 @@ async function visitorWithServer() {
 const enterAddress = (visitor: BrowserContext, address: string) =>
   visitor.addInitScript(server => localStorage.setItem('kovimbra-catalog-server-v1', server), address);
 
-async function putIntoPhone(visitor: BrowserContext): Promise<void> {
-  const lib = { entry: 'simulator/phone/inside.ts', name: 'simulatedPhone', formats: ['iife' as const] };
-  const built = await build({ configFile: false, publicDir: false, logLevel: 'silent', build: { lib, write: false } });
-  await visitor.addInitScript((built as Rolldown.RolldownOutput[])[0]?.output[0].code ?? '');
-}
-
-const told = (page: Page, notice: string) => page.waitForSelector(`#toast:has-text("${notice}")`);
 const counted = (page: Page, text: string) => page.waitForSelector(`#app-search-counts:has-text("${text}")`);
 const titles = (page: Page) => page.locator('.find-cards h3').allTextContents();
 const idle = (page: Page) => page.waitForSelector('#app-youtube-search-form button:text-is("검색")');

@@ -20,3 +20,26 @@ test('the first page loads at most 550 kB, of which at most 120 kB are script', 
   expect(script).toBeLessThanOrEqual(120_000);
   expect(total(loaded)).toBeLessThanOrEqual(550_000);
 });
+
+test('home is painted with at most 60 kB of script', async () => {
+  const visitor = await newVisitor();
+  await visitor.addInitScript(() => {
+    new MutationObserver((_, observer) => {
+      if (!document.querySelector('.home-entries')) return;
+      performance.mark('home');
+      observer.disconnect();
+    }).observe(document, { childList: true, subtree: true });
+  });
+  const page = await openStudio(visitor);
+  await page.waitForSelector('.home-entries');
+  const scripts = await page.evaluate(() => {
+    const painted = performance.getEntriesByName('home')[0]?.startTime ?? 0;
+    return (performance.getEntriesByType('resource') as PerformanceResourceTiming[])
+      .filter(({ name, responseEnd }) => name.endsWith('.js') && responseEnd <= painted)
+      .map(({ name }) => name);
+  });
+  const bodies = await Promise.all(scripts.map(async address => (await fetch(address)).arrayBuffer()));
+  const bytes = bodies.reduce((sum, body) => sum + gzipSync(body).length, 0);
+  expect(bytes).toBeGreaterThan(0);
+  expect(bytes).toBeLessThanOrEqual(60_000);
+});

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { newVisitor, openStudio } from './app';
+import { chooseFiles, newVisitor, openStudio } from './app';
 
 test('a link saved on the find page becomes a short, and a second window sees it', async () => {
   const visitor = await newVisitor();
@@ -27,9 +27,11 @@ test('videos from a folder are kept without a download, and the way back finds t
   const downloads: unknown[] = [];
   page.on('download', download => downloads.push(download));
   await page.click('[data-work-tab="videos"]');
-  const chooser = page.waitForEvent('filechooser');
-  await page.click('.empty [data-action="saved-import-folder-video"]');
-  await (await chooser).setFiles(['red', 'green', 'blue'].map(name => `simulator/site/clips/${name}.mp4`));
+  await chooseFiles(
+    page,
+    '.empty [data-action="saved-import-folder-video"]',
+    ['red', 'green', 'blue'].map(name => `simulator/site/clips/${name}.mp4`),
+  );
   await page.getByText('완성된 영상 3개').waitFor();
   expect(await page.textContent('[data-work-tab="projects"]')).toBe('편집 중인 작업 3');
   expect(downloads).toEqual([]);

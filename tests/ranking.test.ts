@@ -36,3 +36,17 @@ test('looking at a scene is no edit, and without a server the AI copy fails with
   expect(await page.textContent('.rank-dock')).toContain('선택 5개 · 원본 5개');
   expect(await page.inputValue('[data-rank-row="label"]')).toBe('기억에 남는 마무리');
 });
+
+test('the time display follows the edits, and a card font that failed once is fetched again', async () => {
+  const page = await openStudio(await newVisitor(), '#ranking-shorts');
+  await page.click('[data-rank-action="demo"]');
+  await page.fill('.rank-editing:not([inert]) [data-rank-row="end"]', '1');
+  expect(await page.textContent('.rank-time')).toBe('0:00.0 / 0:16.5');
+
+  await page.route('**/text-serif.woff2', route => route.abort());
+  await page.selectOption('[data-rank-card="font"]', 'serif', { force: true });
+  await page.waitForSelector('.rank-error:has-text("순위 화면 글꼴을 불러오지 못했어요.")');
+  await page.unrouteAll();
+  await page.click('[data-rank-action="preview"]');
+  await expect.poll(() => page.textContent('.rank-time')).not.toMatch(/^0:00\.0/);
+});

@@ -1,7 +1,7 @@
 import { readFileSync } from 'node:fs';
 import type { Page } from 'playwright';
 import { expect, test } from 'vitest';
-import { newVisitor, openStudio } from './app';
+import { newVisitor, openStudio, told } from './app';
 
 const DOCUMENT = '#script-editor [contenteditable]';
 const TO_SCRIPT = 'text=대본에서 문장 가져오기';
@@ -67,12 +67,12 @@ test('the project that another window edits gets no caption, and that window’s
   await page.click(DOCUMENT);
   await page.keyboard.insertText('앞');
   await other.fill('#edit-headline', '다른 창의 제목');
-  await page.waitForSelector('#toast:has-text("다른 창에서 바뀐")');
+  await told(page, '다른 창에서 바뀐');
   await page.keyboard.insertText('뒤');
   await page.keyboard.press('Shift+Home');
   await expect.poll(() => page.textContent('#script-selection')).toBe('앞뒤');
   await page.click('[data-action="script-caption"]');
-  await page.waitForSelector('#toast:has-text("다른 창에서 편집하고 있는")');
+  await told(page, '다른 창에서 편집하고 있는');
 });
 
 test('in a long script the caret stays in sight on a small phone', async () => {

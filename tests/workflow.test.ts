@@ -1,8 +1,7 @@
 import type { Page } from 'playwright';
-import { expect, onTestFinished, test } from 'vitest';
-import { startStandIns } from '../simulator/server/stand-ins';
-import { connectOriginal, newVisitor, openStudio } from './app';
-import { allowSignIn, SIGN_IN_STUDIO, signIn } from './sign-in';
+import { expect, test } from 'vitest';
+import { connectOriginal, newVisitor, openStudio, told } from './app';
+import { openWithSignIn, signIn } from './sign-in';
 
 const CLIP = 'simulator/site/clips/red.mp4';
 
@@ -63,7 +62,7 @@ test('step 4 follows what the editor saves, in this window and in another', asyn
   await writeHeadline(other, '다른 창의 제목');
   await expect.poll(() => page.inputValue('#workflow-headline')).toBe('다른 창의 제목');
   await page.click('[data-workflow-scale="1.15"]');
-  await page.waitForSelector('#toast:has-text("다른 창에서 편집하고 있는 작업이에요.")');
+  await told(page, '다른 창에서 편집하고 있는 작업이에요.');
 
   await closeEditor(other);
   await other.click('.card [data-delete]');
@@ -73,13 +72,7 @@ test('step 4 follows what the editor saves, in this window and in another', asyn
 });
 
 test('signed in, a browser has the server write the Korean texts, and refuses other languages', async () => {
-  const { account, close } = await startStandIns();
-  onTestFinished(close);
-  const visitor = await newVisitor();
-  onTestFinished(() => visitor.close());
-  await allowSignIn(visitor, account.url);
-  const page = await visitor.newPage();
-  await page.goto(SIGN_IN_STUDIO);
+  const { page } = await openWithSignIn();
   await signIn(page);
   await page.keyboard.press('Escape');
   await page.evaluate(() => location.assign('#upload'));

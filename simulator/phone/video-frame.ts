@@ -25,7 +25,7 @@ function heard(video: HTMLVideoElement, event: string): Promise<void> {
 }
 
 export interface VideoFacts {
-  /** Absent when the file doesn't say. */
+  /** The video's length; absent when the file doesn't say. */
   seconds?: number;
   width: number;
   height: number;

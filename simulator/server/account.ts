@@ -6,7 +6,7 @@ import { uploadQueue, writtenCopy } from '../account/upload-queue';
 import { CLIENT_ID, type Claims, identityServer, people } from './identity';
 import type { ApiReply, ApiRequest, Route, Routes } from './server';
 
-export interface AccountServer {
+interface AccountServer {
   routes: Routes;
   /** What the server does differently from now on. */
   switches: {

@@ -15,7 +15,7 @@ export interface Claims {
   account: string;
 }
 
-/** It runs in the page. `here` is the origin that served it. */
+/** The provider's script, which runs in the page. `here` is the origin that served it. */
 const script = `{
   const here = new URL(document.currentScript.src).origin;
   const people = ${JSON.stringify(people)};

@@ -14,7 +14,7 @@ import type { Routes } from './server';
 const model = 'qwen2.5:7b';
 
 export interface StudioServer {
-  /** For `startServer`. */
+  /** The routes to hand to `startServer`. */
   routes: Routes;
   /** What the server does wrong from now on. */
   faults: {
@@ -33,7 +33,7 @@ export interface StudioServer {
 
 interface Job {
   asked: number;
-  /** While it is at work. */
+  /** The step that a running job is at. */
   phase: string;
   result: Record<string, unknown>;
 }

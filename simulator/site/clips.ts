@@ -1,6 +1,6 @@
 // The files that the site's videos play. After a change here: node scripts/assets/site-clips.mjs
 
-export interface Clip {
+interface Clip {
   seconds: number;
   width: number;
   height: number;

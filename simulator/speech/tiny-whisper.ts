@@ -6,7 +6,7 @@ import { BOOL, FLOAT, floats, graph, INT64, integers, model, node, value } from 
 
 /** Seconds, in steps of 0.02. Words that touch are one phrase; a gap starts a new one. */
 export interface Speech {
-  /** As a code of two letters. */
+  /** The language, as a code of two letters. */
   language: string;
   words: { text: string; start: number; end: number }[];
 }

@@ -31,7 +31,7 @@ export interface LocaleStorage {
 }
 
 export const DEFAULT_APP_LOCALE: LocaleId = 'ko-KR';
-export const LOCALE_STORAGE_KEY = 'kovimbra-ui-locale-v1';
+const LOCALE_STORAGE_KEY = 'kovimbra-ui-locale-v1';
 
 const korea: LocaleMeta = {
   id: 'ko-KR',
@@ -42,7 +42,7 @@ const korea: LocaleMeta = {
   currency: 'KRW',
 };
 
-export const APP_LOCALES: readonly LocaleMeta[] = [
+const APP_LOCALES: readonly LocaleMeta[] = [
   korea,
   { id: 'ja-JP', lang: 'ja', flag: '🇯🇵', name: '日本語', label: '🇯🇵 日本 · 日本語 (¥)', currency: 'JPY' },
   { id: 'en-US', lang: 'en', flag: '🇺🇸', name: 'English', label: '🇺🇸 USA · English ($)', currency: 'USD' },
@@ -74,7 +74,7 @@ const spanishAmerica =
 const northAmerica = 'new_york chicago denver los_angeles phoenix anchorage detroit toronto vancouver';
 
 /** Time zones, in any letter case, that decide the locale of a device. */
-export const TZ_TO_LOCALE: readonly (readonly [LocaleId, RegExp])[] = (
+const TZ_TO_LOCALE: readonly (readonly [LocaleId, RegExp])[] = (
   [
     ['ko-KR', 'asia/seoul|asia/pyongyang'],
     ['ja-JP', 'asia/tokyo'],

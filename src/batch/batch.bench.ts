@@ -1,6 +1,6 @@
 import { expect, test, vi } from 'vitest';
 import type { TranscriptSegment } from '../model/transcript';
-import { figure, millisecondsOf } from '../shared/bench';
+import { figure, millisecondsOf, timeOf } from '../shared/bench';
 import type { PanelState } from './core/state';
 import { saveBatch } from './job/batch-store';
 import { listenToPanel } from './panel/actions';
@@ -23,16 +23,10 @@ function talk(hours: number): TranscriptSegment[] {
   });
 }
 
-async function timed(work: () => Promise<unknown>): Promise<number> {
-  const start = performance.now();
-  await work();
-  return performance.now() - start;
-}
-
 test('ten shorts of three seconds', { timeout: 120_000 }, async () => {
   const manualClips = Array.from({ length: 10 }, (_, index) => range(2 * index, 2 * index + 3));
   const source = await sampleVideo();
-  const time = await timed(() => openPanel({ source, manualClips, autoCreate: true }).started);
+  const time = await timeOf(() => openPanel({ source, manualClips, autoCreate: true }).started);
   expect(panel().textContent).toContain('10 / 10개 완성');
   figure('ten clips of 3 s, first to last saved', time, 45_000);
 
@@ -54,8 +48,8 @@ test('long transcripts', async () => {
   const transcript = talk(1);
   const job = await storedJob([{}], { transcript });
   const longJob = { ...job, transcript: talk(6) };
-  figure('storing a job with 6 h of timed words', await timed(() => saveBatch(longJob)), 400);
-  figure('storing a job with 1 h of timed words', await timed(() => saveBatch(job)), 50);
+  figure('storing a job with 6 h of timed words', await timeOf(() => saveBatch(longJob)), 400);
+  figure('storing a job with 1 h of timed words', await timeOf(() => saveBatch(job)), 50);
   for (let count = 1; count < 30; count++) await storedJob([{}, {}, {}], { transcript });
-  figure('opening the panel beside 30 jobs of an hour', await timed(() => openPanel({}).started), 600);
+  figure('opening the panel beside 30 jobs of an hour', await timeOf(() => openPanel({}).started), 600);
 });

@@ -7,7 +7,7 @@ import type { TimedText } from '../model/translation';
 // What the phone's native side offers, by plugin name. Each operation takes one record and answers with one; a failure
 // is an error with a `message` and, for machine reasons, a `code`.
 
-export interface ListenerHandle {
+interface ListenerHandle {
   remove(): Promise<void>;
 }
 

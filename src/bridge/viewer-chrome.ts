@@ -1,6 +1,6 @@
 import { partOf } from '../shared/html';
 
-export interface ViewerChrome {
+interface ViewerChrome {
   /** Shows the controls. */
   reveal(): void;
   dispose(): void;

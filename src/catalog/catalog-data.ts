@@ -20,7 +20,7 @@ export interface CatalogQueryOptions {
   duration?: string;
   minViews?: number;
   ccOnly?: boolean;
-  /** From 1 to 200; 50 when absent. */
+  /** The records on a page, from 1 to 200; 50 when absent. */
   pageSize?: number;
   /** A seed above 0 shuffles the list. */
   refreshSeed?: number;

@@ -34,10 +34,11 @@ test('a write that fails leaves store, state and copy as they were', async () =>
   await deviceWith([video('kept')]);
   const put = IDBObjectStore.prototype.put;
   const full = vi.spyOn(IDBObjectStore.prototype, 'put').mockImplementation(function (this: IDBObjectStore, ...given) {
-    if (this.name === 'meta') throw new DOMException('Full', 'QuotaExceededError');
+    if (given[0].title === 'too much') throw new DOMException('Full', 'QuotaExceededError');
     return put.apply(this, given);
   });
-  await expect(applyCatalog([video('new')], { cursor: 9 }, { reset: true })).rejects.toThrow('Full');
+  const page = [video('new'), video('last', { title: 'too much' })];
+  await expect(applyCatalog(page, { cursor: 9 }, { reset: true })).rejects.toThrow('Full');
   full.mockRestore();
   expect(namesOf(await allCatalog())).toEqual(['kept']);
   expect(await catalogState()).toEqual({ cursor: 0 });

@@ -1,4 +1,4 @@
-import type { DBSchema } from 'idb';
+import { type DBSchema, unwrap } from 'idb';
 import type { CatalogVideo } from '../model/catalog-video';
 import { onDeviceDatabase, transact } from '../shared/database';
 import { factsOf } from './record-facts';
@@ -50,7 +50,7 @@ interface WriteNotice {
 
 const READ_SLICE = 500;
 /** So many records are handed to the database in one task, so that typing goes on between them. */
-const WRITE_SLICE = 100;
+const WRITE_SLICE = 50;
 const WRITE_FAILED = '수집 자료를 저장하지 못했어요.';
 
 const openDatabase = onDeviceDatabase<CatalogSchema>('kovimbra-catalog', 1, database => {
@@ -157,10 +157,13 @@ async function write(
       const videos = transaction.objectStore('videos');
       const meta = transaction.objectStore('meta');
       if (notice.reset) await videos.clear();
-      for (let start = 0; start < items.length; start += WRITE_SLICE) {
-        await Promise.all(items.slice(start, start + WRITE_SLICE).map(async item => videos.put(item)));
-      }
+      // The state goes first, which also ends the task that has parsed and checked the records.
       await meta.put(nextState((await meta.get('sync')) ?? { cursor: 0 }), 'sync');
+      for (const [index, item] of items.entries()) {
+        // A put that fails aborts the transaction, so only the last of a slice needs a promise.
+        if ((index + 1) % WRITE_SLICE) unwrap(videos).put(item);
+        else await videos.put(item);
+      }
     },
     WRITE_FAILED,
   );

@@ -18,10 +18,14 @@ export interface RecordFacts {
   passed: number;
 }
 
-const known = new WeakMap<CatalogVideo, RecordFacts>();
+/**
+ * The facts hang on their record, where neither a copy nor the database sees them. A weak map of 100,000 records stops
+ * the page for several frames whenever it grows or the memory is collected.
+ */
+const FACTS = Symbol('facts');
 
-export function factsOf(video: CatalogVideo): RecordFacts {
-  let facts = known.get(video);
+export function factsOf(video: CatalogVideo & { [FACTS]?: RecordFacts }): RecordFacts {
+  let facts = video[FACTS];
   if (facts) return facts;
   const { title = '', channel = '', collectionQuery = '' } = video;
   const published = Date.parse(video.publishedAt ?? '');
@@ -37,7 +41,7 @@ export function factsOf(video: CatalogVideo): RecordFacts {
     tested: 0,
     passed: 0,
   };
-  known.set(video, facts);
+  Object.defineProperty(video, FACTS, { value: facts });
   return facts;
 }
 

@@ -21,7 +21,7 @@ export async function deviceWith(videos: readonly CatalogVideo[] = []): Promise<
   await applyCatalog(videos, { cursor: 0 }, { reset: true });
 }
 
-export type StandIn = ReturnType<typeof catalogServer>;
+type StandIn = ReturnType<typeof catalogServer>;
 
 /** Takes the place of the network for one test. Only the site and the servers that are started answer. */
 export function network(site: VideoSite = videoSite({ size: 0 })) {

@@ -1,5 +1,5 @@
 import type { CopyOptions, RecommendationCue } from '../model/recommendation';
-import { cutText } from '../shared/text';
+import { shortened } from '../shared/text';
 import {
   chooseFrom,
   clampCommentary,
@@ -45,7 +45,7 @@ function musicHeadline(text: string): string {
   const headline = cleanLyricCueText(text)
     .replace(/^(?:✨|🎵|🎶|🔥)\s*/u, '')
     .trim();
-  return headline.length <= 38 ? headline : `${cutText(headline, 37).trim()}…`;
+  return shortened(headline, 38);
 }
 
 function catchiestLines(cues: RecommendationCue[]): string[] {

@@ -9,7 +9,7 @@ import { find } from './core/find-state';
 
 // The sheet that says how the connection to the catalog server stands, and takes another address.
 
-export const EDIT_PLANNING_NOTICE =
+const EDIT_PLANNING_NOTICE =
   '자동 편집은 원본 영상·음성을 폰에서 처리하고, 시간표 자막·제작 설정만 연결한 PC로 보냅니다. 연결에 실패해도 다른 AI로 자동 전환하지 않습니다.';
 
 const DAY_MINUTES = 1440;
@@ -60,13 +60,13 @@ function statusText({ total, online, syncedAt }: CatalogApiStatus): string {
 
 function connectionMarkup(address: string): Markup {
   return html`
-    <div class="find-stack">
+    <div class="stack find-stack">
       <p class="lead">앱을 열거나 다시 돌아오면 자료 서버에 자동 연결합니다. 서버는 정해진 일정에 따라 공개 영상 정보를 수집해 DB에 누적합니다. 앱은 받은 자료 안에서 검색합니다.</p>
       <p class="hint">${EDIT_PLANNING_NOTICE}</p>
       <p class="find-notice" role="status" aria-live="polite" data-catalog-status>자료 서버에 자동 연결하고 있어요. 받은 자료는 기기에 보관됩니다.</p>
       <details class="find-address">
         <summary class="unfold">서버 주소 변경</summary>
-        <form id="youtube-api-config" class="find-stack">
+        <form id="youtube-api-config" class="stack find-stack">
           <p class="hint">주소가 바뀌었을 때 설정하세요. 앱 실행·복귀와 네트워크 연결 복구 시 자동으로 연결합니다.</p>
           <label class="field">
             <span>자료 서버 주소</span>

@@ -88,7 +88,7 @@ function discoverPage(host: RoomHost): Markup {
       <p>직접 검색하거나 내가 추가한 관심 채널의 새 영상을 바로 쇼츠로 만드세요.</p>
     </header>
     <div class="tabs" role="group" aria-label="영상 찾는 방법">${tab('search', '영상 찾기')}${tab('channels', '관심 채널')}</div>
-    <div id="find-${current}" class="find-stack">${showsChannels(host) ? followedChannelPage(host) : catalogSearchPage(host)}</div>`;
+    <div id="find-${current}" class="stack find-stack">${showsChannels(host) ? followedChannelPage(host) : catalogSearchPage(host)}</div>`;
 }
 
 /** The first so many results are checked for their copyright unasked. */

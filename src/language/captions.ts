@@ -37,14 +37,14 @@ export function captionVisualAtTime(project: Project, time: number): CaptionVisu
   };
 }
 
-export interface CaptionParts {
+interface CaptionParts {
   original: string;
   /** The translation under the line; empty when there is none, or when it says the same. */
   translated: string;
 }
 
 /** The line that shows. Takes a project in its output language. */
-export function captionPartsAtTime(shown: Project & DisplayProjection, time: number): CaptionParts {
+function captionPartsAtTime(shown: Project & DisplayProjection, time: number): CaptionParts {
   const cue = cueAt(shown, time);
   if (shown.hideSubtitles || cue?.hidden) return { original: '', translated: '' };
   const original = originalLine(shown, cue);

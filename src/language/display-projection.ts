@@ -7,7 +7,7 @@ import type {
   TranslatedTexts,
   TranslationTarget,
 } from '../model/translation';
-import { emoji } from '../shared/script-classes';
+import { emoji } from '../shared/emoji';
 import { isRecord } from '../shared/text';
 import {
   displayTextEntries,

@@ -1,7 +1,8 @@
 import { MAX_SOURCE_SECONDS } from '../bridge/media-limits';
 import type { TranslationTarget } from '../model/translation';
+import { emoji } from '../shared/emoji';
 import { isRequestId } from '../shared/request-id';
-import { emoji, hangul, hangulSyllable, japaneseScript, latinLetter, letter } from '../shared/script-classes';
+import { hangul, hangulSyllable, japaneseScript, latinLetter, letter } from '../shared/script-classes';
 import { isRecord, isRecordOf, isTextUpTo } from '../shared/text';
 import { nonJapaneseSimplified } from './japanese-script';
 import { isTranslationTarget } from './language-policy';

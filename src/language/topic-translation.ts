@@ -50,7 +50,7 @@ const isWrittenIn: Readonly<Record<TranslationTarget, (text: string) => boolean>
 };
 
 /** The trimmed translation. Fails with a Korean sentence. */
-export function validateTopicTranslationText(text: unknown, target: TranslationTarget): string {
+function validateTopicTranslationText(text: unknown, target: TranslationTarget): string {
   if (!isTextUpTo(MAX_TRANSLATION_LENGTH, text) || /[\n\r<>]/.test(text)) {
     throw new Error('주제 번역 결과를 확인하지 못했어요. 다시 번역해주세요.');
   }

@@ -63,3 +63,6 @@ export interface ShortsBatchRequest extends Partial<EditingPlanContext>, Partial
   /** The opener is told after a changed clip was stored, and the panel waits for it. */
   onBatchChange?(): unknown;
 }
+
+/** The numbers of shorts that one job can be asked for, as the choices of a select. */
+export const SHORT_COUNTS = Array.from({ length: 10 }, (_, index) => ({ id: `${index + 1}`, name: `${index + 1}개` }));

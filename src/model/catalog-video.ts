@@ -153,8 +153,12 @@ export function normalizeCatalogVideo(received: unknown): CatalogVideo | undefin
   if (!isRecord(received)) return undefined;
   const { id } = received;
   if (!isVideoId(id) || isExampleId(id)) return undefined;
-  const fields = readers.map(([field, read]) => [field, read(received[field])] as const);
-  return { id, ...Object.fromEntries(fields.filter(([, value]) => value !== undefined)) };
+  const fields: [string, unknown][] = [['id', id]];
+  for (const [field, read] of readers) {
+    const value = read(received[field]);
+    if (value !== undefined) fields.push([field, value]);
+  }
+  return Object.fromEntries(fields) as unknown as CatalogVideo;
 }
 
 /** The title that a card shows. The record itself stays without one, so that a later title can fill the gap. */
@@ -168,7 +172,12 @@ export function isExampleId(id: string): boolean {
 }
 
 /** What a control says that would need the real video behind an example. */
-export const EXAMPLE_HAS_NO_VIDEO = '예시 항목이라 실제 영상이 없어요.';
+const EXAMPLE_HAS_NO_VIDEO = '예시 항목이라 실제 영상이 없어요.';
+
+/** Fails for the id of an example's video or channel. */
+export function refuseExample(id: string): void {
+  if (isExampleId(id)) throw new Error(EXAMPLE_HAS_NO_VIDEO);
+}
 
 /** A view count as shown: "조회수 6,784,425회". */
 export function viewsLabelOf(views: number | null | undefined): string {

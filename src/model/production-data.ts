@@ -1,3 +1,4 @@
+import { twoDigits } from '../shared/durations';
 import type { ExportMediaRef } from './export-media';
 import type { PlannedClip, PlannerVersion } from './planning';
 import type { Project } from './project';
@@ -146,7 +147,7 @@ export interface ProductionSummary {
 
 // A job that comes back from one of these is a new record with the very same clip objects: callers go on changing those.
 
-export const PRODUCTION_STEPS: readonly (readonly [phase: ProductionPhase, label: string])[] = [
+const PRODUCTION_STEPS: readonly (readonly [phase: ProductionPhase, label: string])[] = [
   ['source', '원본 연결'],
   ['asr', '음성 인식'],
   ['planning', '구간 기획'],
@@ -231,7 +232,7 @@ export function productionSummary(batches: BatchSession[], month = ''): Producti
 /** The local month of a time, as "2026-03". */
 export function monthOf(time: number): string {
   const date = new Date(time);
-  return `${date.getFullYear()}-${String(date.getMonth() + 1).padStart(2, '0')}`;
+  return `${date.getFullYear()}-${twoDigits(date.getMonth() + 1)}`;
 }
 
 export function sameBatchSettings(batch: BatchSession | undefined, settings: BatchSettings): boolean {

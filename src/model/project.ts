@@ -1,3 +1,4 @@
+import { numberOrZero } from '../shared/text';
 import type { AiSampleComment } from './planning';
 import type { EditingFields, ManualSelection, RemovedSelection, TrimHistory } from './ranges';
 import type { Recommendation, StoredMusicSettings } from './recommendation';
@@ -74,14 +75,15 @@ export interface Project extends EditingFields, StoredMusicSettings {
 
 /** Seconds of the short that a project renders; 0 when nothing says how long it is. */
 export function estimateProjectDuration(project: Partial<Project> = {}): number {
-  const hold = finite(project.endFrameHoldSeconds);
-  const kept = (project.cuts ?? []).reduce((sum, cut) => sum + Math.max(0, finite(cut.end) - finite(cut.start)), 0);
+  const hold = numberOrZero(project.endFrameHoldSeconds);
+  const kept = (project.cuts ?? []).reduce(
+    (sum, cut) => sum + Math.max(0, numberOrZero(cut.end) - numberOrZero(cut.start)),
+    0,
+  );
   if (kept > 0) return kept + hold;
   const { start, end } = project;
   if (Number.isFinite(start) && Number.isFinite(end) && Number(end) > Number(start)) {
     return Number(end) - Number(start) + hold;
   }
-  return Math.max(0, finite(project.duration));
+  return Math.max(0, numberOrZero(project.duration));
 }
-
-const finite = (value: unknown): number => (Number.isFinite(Number(value)) ? Number(value) : 0);

@@ -2,7 +2,7 @@ import type { OutputOwner } from './editor-output';
 import type { Project } from './project';
 
 /** What decides how a short looks and sounds. Nothing else makes a finished file stale. */
-export const EDITOR_RENDER_FIELDS = [
+const EDITOR_RENDER_FIELDS = [
   'dubbing',
   'bgm',
   'kind',

@@ -16,7 +16,7 @@ import {
 import type { TimeSpan } from '../model/ranges';
 import type { Recommendation, RecommendationCue } from '../model/recommendation';
 import type { SubtitleCue } from '../model/transcript';
-import { cutText } from '../shared/text';
+import { shortened } from '../shared/text';
 import { clamp, tenth } from '../timeline/times';
 import { type Envelope, envelopeOf, type Loudness, snapBoundaryToPause } from './rec-pauses';
 import {
@@ -96,7 +96,7 @@ function cardOf(cues: SubtitleCue[]) {
   return {
     source: 'transcript' as const,
     headline,
-    summary: text.length <= 78 ? text : `${cutText(text, 77).trim()}…`,
+    summary: shortened(text, 78),
     reinterpretationNote: buildReinterpretationNote({ cues, transcript: text, headline }),
     cues: structuredClone(cues),
   };

@@ -2,7 +2,7 @@ import { normCompare } from '../copy/cue-text';
 import type { Project } from '../model/project';
 import type { TimeSpan } from '../model/ranges';
 import type { SubtitleCue } from '../model/transcript';
-import { replaceEmoji } from '../shared/script-classes';
+import { replaceEmoji } from '../shared/emoji';
 import { cutText, oneLine } from '../shared/text';
 import { segmentsInside } from '../timeline/kept-time';
 import { clamp, tenth } from '../timeline/times';

@@ -15,7 +15,7 @@ export interface CopyrightOptions {
 
 export const COPYRIGHT_OPTIONS_KEY = 'kovimbra-copyright-options-v1';
 
-export const DEFAULT_COPYRIGHT_OPTIONS: Readonly<CopyrightOptions> = Object.freeze({
+const DEFAULT_COPYRIGHT_OPTIONS: Readonly<CopyrightOptions> = Object.freeze({
   enabled: false,
   hideRiskyInDiscovery: false,
 });

@@ -27,7 +27,7 @@ export function buildFreeBgmAudioAdjustment(
 }
 
 /** What one press changes in a project. */
-export type GuidePatch = Partial<
+type GuidePatch = Partial<
   Pick<
     Project,
     | 'ratio'

@@ -19,7 +19,7 @@ export interface RightsPanelOptions {
   /** The scale whose chip is marked; 1 when absent. */
   currentScale?: number;
   showAdjustButton?: boolean;
-  /** The fold with the checks is closed. */
+  /** The panel stands closer together, and the fold with the checks is closed. */
   compact?: boolean;
   title?: string;
 }
@@ -42,7 +42,7 @@ export function creationCopyrightPanelMarkup(
   const { score, maxScore, status, statusLabel, passed, items } = monetization;
   const { adjustAttr, showAdjustButton = true, compact, title = '저작권 체크 · 수익창출 가이드' } = options;
   return html`
-    <section class="rights is-${passed ? 'safe' : GRADE_TONES[report.grade]}" aria-label="${title}">
+    <section class="rights is-${passed ? 'safe' : GRADE_TONES[report.grade]}${compact && ' is-compact'}" aria-label="${title}">
       <p class="rights-kicker">🛡️ 제작 중 자동 저작권 체크</p>
       <h3>${passed ? '🟢 검사 통과 (자체 재해석·가이드 반영)' : report.gradeLabel}</h3>
       <p><span class="rights-tag" data-tone="${VERDICT_TONES[status]}">${statusLabel} (${score}/${maxScore})</span></p>

@@ -3,7 +3,7 @@
 const given = (setting: unknown) => (typeof setting === 'string' && setting !== '' ? setting : undefined);
 
 /** The address, if tokens may be sent there and code taken from there: https, or http on this machine. */
-export function trustedAddress(setting: unknown): URL | undefined {
+function trustedAddress(setting: unknown): URL | undefined {
   try {
     const url = new URL(String(setting));
     return url.protocol === 'https:' || (url.protocol === 'http:' && url.hostname === 'localhost') ? url : undefined;

@@ -9,6 +9,13 @@ export function millisecondsOf(run: () => unknown, runs = 60): number {
   return sorted[Math.floor(sorted.length / 2)] ?? 0;
 }
 
+/** Milliseconds of one run of work that takes its time. */
+export async function timeOf(work: () => Promise<unknown>): Promise<number> {
+  const start = performance.now();
+  await work();
+  return performance.now() - start;
+}
+
 /** Prints one figure of docs/performance.md: how long it took, by the time that it may take. */
 export function figure(name: string, milliseconds: number, allowed: number): void {
   const share = Math.round((100 * milliseconds) / allowed);

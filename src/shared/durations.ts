@@ -4,7 +4,7 @@ const minutesAndSeconds = (seconds: unknown): [minutes: number, seconds: number]
   const whole = Math.max(0, Math.floor(finiteSeconds(seconds)));
   return [Math.floor(whole / 60), whole % 60];
 };
-const twoDigits = (part: number): string => String(part).padStart(2, '0');
+export const twoDigits = (part: number): string => String(part).padStart(2, '0');
 
 /** Seconds written as "01:05". What is no finite number counts as 0. */
 export function formatDuration(seconds: unknown): string {

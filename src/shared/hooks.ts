@@ -16,3 +16,9 @@ export function matches({ attribute, word, allowEmpty = false }: Hook, control: 
 
 /** The hook `data-action="word"`. */
 export const actionHook = (word: string): Hook => ({ attribute: 'data-action', word });
+
+/** The enabled button that a click was on. */
+export function pressedButton({ target }: Event): HTMLButtonElement | undefined {
+  const button = target instanceof Element ? target.closest('button') : null;
+  return button && !button.disabled && button.ariaDisabled !== 'true' ? button : undefined;
+}

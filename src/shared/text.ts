@@ -44,3 +44,14 @@ export const soundInBrackets = new RegExp(`\\[(?:${SOUNDS})[^\\]]*\\]`, 'gi');
 export function cutText(text: string, length: number): string {
   return text.slice(0, length).replace(/[\uD800-\uDBFF]$/, '');
 }
+
+/** The text in at most `length` code units; one that is too long ends in an ellipsis. */
+export function shortened(text: string, length: number): string {
+  return text.length <= length ? text : `${cutText(text, length - 1).trim()}…`;
+}
+
+/** A text as it is; empty for any other value. */
+export const textOf = (value: unknown): string => (typeof value === 'string' ? value : '');
+
+/** The finite number that a value stands for, else 0. */
+export const numberOrZero = (value: unknown): number => (Number.isFinite(Number(value)) ? Number(value) : 0);

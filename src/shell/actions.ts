@@ -3,8 +3,10 @@ import { openRoute } from './frame/dispatch';
 import { goBack } from './frame/history';
 import { closeSheet, stepBackOrClose } from './frame/sheet';
 import { startSample } from './screens/editor-launch';
+import { guideSheet } from './screens/guide-sheet';
 import { pickFile } from './screens/import-files';
-import { aboutSheet, guideSheet, installApp, licensesSheet, storageSheet } from './screens/info-sheets';
+
+const sheets = () => import('./screens/info-sheets');
 
 /** What the controls of the frame do, and those that any screen may carry. */
 export const generalRows: Rows = {
@@ -16,9 +18,9 @@ export const generalRows: Rows = {
     onAction('upload', () => pickFile()),
     onAction('sample', () => startSample()),
     onAction('guide', () => guideSheet()),
-    onAction('storage', storageSheet),
-    onAction('install', installApp),
-    onAction('about', aboutSheet),
-    onAction('licenses', licensesSheet),
+    onAction('storage', async () => (await sheets()).storageSheet()),
+    onAction('install', async () => (await sheets()).installApp()),
+    onAction('about', async () => (await sheets()).aboutSheet()),
+    onAction('licenses', async () => (await sheets()).licensesSheet()),
   ],
 };

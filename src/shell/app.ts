@@ -4,6 +4,7 @@ import './frame/tokens.css';
 import './frame/frame.css';
 import './frame/parts.css';
 import './frame/sheet.css';
+import './frame/themed-controls.css';
 import { applyStaticChromeLocale, readAppLocale } from '../account/app-locale';
 import { receiveSharedText } from '../bridge/native-platform';
 import type { Project } from '../model/project';
@@ -17,17 +18,15 @@ import { installKeyboardScroll } from './frame/keyboard-scroll';
 import { neighbours } from './frame/neighbours';
 import { networkStatus } from './frame/network-status';
 import { startRooms } from './frame/room-loader';
-import { addPage, installThumbnails, render, routeInLocation, showPage } from './frame/routes';
+import { installThumbnails, render, routeInLocation, showPage } from './frame/routes';
 import { installSheet } from './frame/sheet';
 import { type InstallOffer, state } from './frame/state';
-import { installThemedControls } from './frame/themed-controls';
 import { toast } from './frame/toast';
 import { explainMissingParts, registerOfflineWorker } from './offline/offline';
 import { rooms } from './rooms';
 import { openProject } from './screens/editor-launch';
 import { receiveShared } from './screens/import-files';
 import { projectsIn, recoverProjects, STORAGE_KEY, storedProjects } from './screens/projects';
-import { projectRows, projectsPage } from './screens/projects-page';
 
 declare global {
   interface Window {
@@ -44,9 +43,7 @@ installKeyboardScroll();
 installFocusKeeper();
 state.projects = storedProjects() ?? [];
 
-addPage('projects', projectsPage);
 addRows(generalRows);
-addRows(projectRows);
 
 installDispatch();
 installSheet();
@@ -74,11 +71,18 @@ void showPage();
 networkStatus();
 
 recoverProjects().catch(error => console.warn('The projects stay as the key-value store has them.', error));
-startRooms(rooms);
 if (isNative()) receiveSharedText(receiveShared).catch(() => toast('공유한 항목을 열 수 없어요.'));
 else registerOfflineWorker();
 window.kovimbraBack = kovimbraBack;
-installThemedControls();
+void afterFirstPage();
+
+/** Fetches what the first page paints without, once that page's own code no longer needs the line. */
+async function afterFirstPage(): Promise<void> {
+  await Promise.allSettled([rooms.find(({ entry }) => entry.routes?.includes(state.route))?.open()]);
+  startRooms(rooms);
+  // Without them the platform's own pickers serve.
+  import('./frame/themed-controls').then(({ installThemedControls }) => installThemedControls(), console.warn);
+}
 
 /** Another window of the studio has changed the projects. */
 function followOtherWindow({ key, newValue }: StorageEvent): void {

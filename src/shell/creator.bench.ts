@@ -3,7 +3,7 @@ import './frame/parts.css';
 import { test } from 'vitest';
 import { deleteBatch, listBatches, markClipReview, saveBatch } from '../batch/job/batch-store';
 import { testBatch, testClip, testStudio } from '../creator/testing';
-import { figure } from '../shared/bench';
+import { figure, timeOf } from '../shared/bench';
 
 // The creator's studio over the batch maker's real store; only the shell knows both.
 
@@ -21,11 +21,7 @@ const transcript = Array.from({ length: 1200 }, (_, index) => ({
 
 async function medianOf(work: () => Promise<unknown>): Promise<number> {
   const times: number[] = [];
-  for (let run = 0; run < 5; run += 1) {
-    const start = performance.now();
-    await work();
-    times.push(performance.now() - start);
-  }
+  for (let run = 0; run < 5; run += 1) times.push(await timeOf(work));
   return times.sort((a, b) => a - b)[2] ?? 0;
 }
 

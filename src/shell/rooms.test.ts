@@ -2,10 +2,9 @@ import { expect, test } from 'vitest';
 import type { Hook } from '../shared/hooks';
 import { generalRows } from './actions';
 import { rooms } from './rooms';
-import { projectRows } from './screens/projects-page';
 
 const loaded = await Promise.all(rooms.map(async ({ entry, open }) => ({ entry, room: await open() })));
-const tables = [generalRows, projectRows, ...loaded.map(({ room }) => room)];
+const tables = [generalRows, ...loaded.map(({ room }) => room)];
 
 const nameOf = ({ attribute, word }: Hook) => (word === undefined ? attribute : `${attribute}="${word}"`);
 

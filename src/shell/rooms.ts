@@ -8,9 +8,9 @@ import { render } from './frame/routes';
 import { closeSheet, sheet } from './frame/sheet';
 import { state } from './frame/state';
 import { toast } from './frame/toast';
+import { confirmSheet } from './screens/confirm-sheet';
 import { launchEditor } from './screens/editor-launch';
 import { importPickedFile } from './screens/import-files';
-import { confirmSheet } from './screens/info-sheets';
 import {
   newProject,
   projectsKept,
@@ -65,7 +65,12 @@ const table: RoomTable = {
   }),
   workflow: addRoom({
     routes: ['home', 'templates', 'template-select', 'shorts-create', 'channel-connect', 'upload'],
-    hooks: [{ attribute: 'data-flow-jump' }, actionHook('create'), actionHook('workflow-open-my-channel-sheet')],
+    hooks: [
+      { attribute: 'data-flow-jump' },
+      actionHook('create'),
+      actionHook('workflow-open-my-channel-sheet'),
+      actionHook('workflow-auto'),
+    ],
     atStart: true,
     async load() {
       const { workflowRoom } = await import('../workflow/room');
@@ -96,7 +101,7 @@ const table: RoomTable = {
   }),
   account: addRoom({
     routes: ['more'],
-    hooks: [actionHook('menu')],
+    hooks: [actionHook('menu'), actionHook('ondevice-ai-config')],
     atStart: true,
     async load() {
       const { accountRoom } = await import('../account/room');
@@ -129,4 +134,14 @@ const script = addRoom({
   },
 });
 
-export const rooms: readonly RoomDoor[] = [...Object.values(table), discoveryScreens, script];
+/** The shell's own page comes on use like any other. */
+const projects = addRoom({
+  routes: ['projects'],
+  hooks: [actionHook('clear')],
+  async load() {
+    const { projectRows, projectsPage } = await import('./screens/projects-page');
+    return { pages: { projects: projectsPage }, ...projectRows };
+  },
+});
+
+export const rooms: readonly RoomDoor[] = [...Object.values(table), discoveryScreens, script, projects];

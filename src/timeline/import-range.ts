@@ -4,7 +4,7 @@ import { parseTrimTime } from './trim-range';
 
 // The part of a long source that is brought in, from times as typed.
 
-export const MIN_IMPORT_RANGE_SECONDS = 5;
+const MIN_IMPORT_RANGE_SECONDS = 5;
 
 /** The lengths that the quick buttons offer, in seconds. */
 export const IMPORT_RANGE_PRESETS: readonly number[] = [60, 180, 300, 600];

@@ -109,7 +109,7 @@ test('a finger drags an edge of a real film over a cut and back, and nothing is 
     readWaveform: (view, options) => reader.read(view, options),
   });
   await vi.waitFor(() => expect(find('canvas').dataset.state).toBe('ready'), 30_000);
-  expect([coloursAt(trimmer, 7), coloursAt(trimmer, 27)]).toEqual(['kept', 'other']);
+  await expect.poll(() => [coloursAt(trimmer, 7), coloursAt(trimmer, 27)]).toEqual(['kept', 'other']);
 
   await touch('Start', pointAt(trimmer, 24));
   await touch('Move', pointAt(trimmer, 18));

@@ -3,23 +3,25 @@ import { normalizeMusicClimaxConfig } from '../copy/music-settings';
 import { resolveSegmentLevelStyle } from '../render/frame/segment-levels';
 import { html, setMarkup } from '../shared/html';
 import { patchMarkup } from '../shared/patch';
+import { isTextFieldElement } from '../shared/text-field';
 import { clamp } from '../timeline/times';
 import { trimViewport } from '../timeline/trim-range';
 import { type Actions, recChanges, recClicks, recInputs } from './rec-actions';
 import { renderRecommendations } from './rec-panel';
+import { batch } from './trimmer-batch';
 import { endEdit } from './trimmer-edits';
 import type { AudioTrimmer, AudioTrimmerOptions, NewRecommendationOptions } from './trimmer-options';
 import { listenToTrack, rangeClicks, typeTime } from './trimmer-range';
 import { MAX_SELECTED, type Trimmer, type TrimmerParts } from './trimmer-state';
 import {
   hasOverview,
+  keepInSight,
   listenToOverview,
   load,
   scrollTimeIntoView,
   setView,
   showFullWave,
   syncTrackWidth,
-  visibleTimeBounds,
 } from './trimmer-track';
 import {
   fieldsView,
@@ -31,7 +33,7 @@ import {
   waveHeight,
   widgetView,
 } from './trimmer-view';
-import { draw, drawOverview } from './trimmer-wave';
+import { clearWave, draw, drawOverview } from './trimmer-wave';
 import './rec-panel.css';
 import './trimmer.css';
 import './trimmer-wave.css';
@@ -41,7 +43,7 @@ export type * from './trimmer-options';
 /** Puts the trimmer into `host`, in place of what is there. */
 export function mountAudioTrimmer(host: HTMLElement, options: AudioTrimmerOptions): AudioTrimmer {
   const abort = new AbortController();
-  setMarkup(host, widgetView(options));
+  putFrame(host, options);
   const t = newTrimmer(options, partsOf(host), abort.signal);
   listen(t);
   listenToTrack(t);
@@ -55,18 +57,38 @@ export function mountAudioTrimmer(host: HTMLElement, options: AudioTrimmerOption
   sizes.observe(t.parts.overview);
 
   const showMiddle = () => scrollTimeIntoView(t, (t.range.start + t.range.end) / 2);
-  t.update();
-  showMiddle();
+  batch(t, () => {
+    showMiddle();
+    load(t);
+  });
   requestAnimationFrame(() => {
     if (!abort.signal.aborted && !t.hasPanned) showMiddle();
   });
-  load(t);
   return controllerOf(t, () => {
     endEdit(t);
     t.read?.abort();
     abort.abort();
     sizes.disconnect();
   });
+}
+
+/** The markup that each waveform trimmer's frame was made of. */
+const frames = new WeakMap<Element, string>();
+
+/**
+ * Writes the empty frame. That of the trimmer before is taken over when it is the same: then only what differs has to
+ * be laid out. A field that is being typed in would keep the old trimmer's text.
+ */
+function putFrame(host: HTMLElement, options: AudioTrimmerOptions): void {
+  const markup = widgetView(options);
+  const old = host.firstElementChild;
+  const isTyping = isTextFieldElement(document.activeElement) && host.contains(document.activeElement);
+  if (old && frames.get(old) === markup.toString() && !isTyping) {
+    for (const canvas of old.querySelectorAll('canvas')) clearWave(canvas);
+    return;
+  }
+  setMarkup(host, markup);
+  if (host.firstElementChild && !options.transcriptMode) frames.set(host.firstElementChild, markup.toString());
 }
 
 function newTrimmer(options: AudioTrimmerOptions, parts: TrimmerParts, signal: AbortSignal): Trimmer {
@@ -156,7 +178,7 @@ function partsOf(host: HTMLElement): TrimmerParts {
 
 /** The render pass. It runs at each move of a finger, so each place is only written when its markup changed. */
 function paint(t: Trimmer): void {
-  if (t.signal.aborted) return;
+  if (t.signal.aborted || t.waiting) return;
   if (!t.options.transcriptMode) {
     paintSound(t);
     renderRecommendations(t);
@@ -190,7 +212,7 @@ function drawSound(t: Trimmer): void {
 
 /** Moves the playhead. It stands between the marks on the waveform, which are written with it. */
 function paintPlayhead(t: Trimmer, width = syncTrackWidth(t)): void {
-  if (t.options.transcriptMode) return;
+  if (t.options.transcriptMode || t.waiting) return;
   patchMarkup(t.parts.head, headView(t));
   patchMarkup(t.parts.layer, layerView(t, width));
 }
@@ -211,9 +233,7 @@ function listen(t: Trimmer): void {
     const control = event.target instanceof Element && event.target.closest<HTMLElement>('button, input, textarea');
     if (!control || options.disabled) return;
     const hook = Object.keys(control.dataset).find(name => name in actions);
-    if (!hook) return;
-    actions[hook]?.(t, control.dataset[hook] ?? '', control);
-    t.update();
+    if (hook) batch(t, () => actions[hook]?.(t, control.dataset[hook] ?? '', control));
   };
   root.addEventListener('click', run(clicks), { signal });
   root.addEventListener('change', run(changes), { signal });
@@ -227,6 +247,7 @@ function controllerOf(t: Trimmer, destroy: () => void): AudioTrimmer {
   const { duration } = t.options;
   return {
     destroy,
+    batch: change => batch(t, change),
     getView: () => ({ ...t.view }),
     showFullWave: () => showFullWave(t),
     setCues(cues) {
@@ -254,10 +275,7 @@ function controllerOf(t: Trimmer, destroy: () => void): AudioTrimmer {
       t.range = { start, end };
       if (cuts !== undefined) t.cuts = cuts?.length ? structuredClone(cuts) : undefined;
       t.update();
-      if (!hasMoved) return;
-      const seen = visibleTimeBounds(t);
-      const isInView = start >= t.view.start && end <= t.view.end;
-      if (isInView && (start < seen.start || end > seen.end)) scrollTimeIntoView(t, (start + end) / 2);
+      if (hasMoved && start >= t.view.start && end <= t.view.end) keepInSight(t, { start, end });
     },
     setSelections(selections, activeIndex) {
       t.selections = selections;
@@ -283,8 +301,7 @@ function controllerOf(t: Trimmer, destroy: () => void): AudioTrimmer {
       paintPlayhead(t);
       if (!follow || t.options.transcriptMode) return;
       if (time < t.view.start || time > t.view.end) setView(t, clamp(time, 0, duration));
-      const seen = visibleTimeBounds(t);
-      if (time < seen.start || time > seen.end) scrollTimeIntoView(t, time);
+      keepInSight(t, { start: time, end: time });
     },
   };
 }

@@ -18,6 +18,7 @@ import {
   tickAlone,
   typeLine,
 } from './rec-line-actions';
+import { afterNextPaint } from './trimmer-batch';
 import { edit, seek, stopPreview } from './trimmer-edits';
 import type { CombineChoices, MusicTuning, RecCopyPatch } from './trimmer-options';
 import { isPlaying, MAX_SELECTED, type Side, selectedIndexes, type Trimmer } from './trimmer-state';
@@ -252,7 +253,8 @@ function setKind(t: Trimmer, kind: RecommendKind): void {
   if (kind === t.recommendKind) return;
   t.recommendKind = kind;
   if (kind === 'music') t.musicSuggestion = undefined;
-  t.options.onRecommendationKindChange?.(kind);
+  // The search takes a while, so the pressed button is painted first.
+  afterNextPaint(t, () => t.options.onRecommendationKindChange?.(kind));
 }
 
 function tune(t: Trimmer, change: RawMusicSettings, why?: Pick<MusicTuning, 'reason'>): void {

@@ -195,6 +195,8 @@ export interface PreviewState {
 
 /** The mounted widget. It copies what it is given. */
 export interface AudioTrimmer {
+  /** Paints what `change` sets once, at its end. */
+  batch(change: () => void): void;
   getView(): TimeSpan;
   showFullWave(): void;
   setCues(cues: SubtitleCue[]): void;

@@ -47,6 +47,8 @@ export interface Trimmer {
   readonly signal: AbortSignal;
   /** Repaints everything. To be called after each change. */
   update(): void;
+  /** What waits for the paint at the end of a batch of changes; absent outside of one. */
+  waiting?: (() => void)[];
 
   range: TimeSpan;
   /** Kept segments as the caller knows them. While the range is being moved they can reach beyond it: see `currentCuts`. */

@@ -3,6 +3,7 @@ import { isAbort } from '../shared/abort';
 import { messageOf } from '../shared/text';
 import { clamp } from '../timeline/times';
 import { trimViewport } from '../timeline/trim-range';
+import { oncePainted } from './trimmer-batch';
 import { seek } from './trimmer-edits';
 import type { Sound, Trimmer } from './trimmer-state';
 
@@ -61,10 +62,20 @@ export function visibleTimeBounds(t: Trimmer): TimeSpan {
 
 export function scrollTimeIntoView(t: Trimmer, time: number): void {
   const { area, track } = t.parts;
-  const range = scrollRange(t);
-  if (!range) return;
-  const x = (percentAt(t.view, time) / 100) * track.clientWidth;
-  area.scrollLeft = clamp(x - (area.clientWidth - AREA_PADDING) / 2, 0, range);
+  oncePainted(t, () => {
+    const range = scrollRange(t);
+    if (!range) return;
+    const x = (percentAt(t.view, time) / 100) * track.clientWidth;
+    area.scrollLeft = clamp(x - (area.clientWidth - AREA_PADDING) / 2, 0, range);
+  });
+}
+
+/** Scrolls to the middle of a span unless all of it is in sight. */
+export function keepInSight(t: Trimmer, span: TimeSpan): void {
+  oncePainted(t, () => {
+    const seen = visibleTimeBounds(t);
+    if (span.start < seen.start || span.end > seen.end) scrollTimeIntoView(t, middleOf(span));
+  });
 }
 
 /** Moves the view to lie around `centre`, and reads its sound at once. */

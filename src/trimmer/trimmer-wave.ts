@@ -55,6 +55,14 @@ export function drawOverview(t: Trimmer, canvas: HTMLCanvasElement): void {
   });
 }
 
+/** What each canvas shows. Most changes of the trimmer leave that as it is. */
+const drawn = new WeakMap<HTMLCanvasElement, { sounds: Wave['sounds']; shape: string }>();
+
+/** Empties a canvas that shows the sound of another trimmer. */
+export function clearWave(canvas: HTMLCanvasElement): void {
+  if (drawn.delete(canvas)) canvas.getContext('2d')?.clearRect(0, 0, canvas.width, canvas.height);
+}
+
 function drawWave(canvas: HTMLCanvasElement, { sounds, view, colours, centreLine, margin }: Wave): void {
   const surface = canvas.getContext('2d');
   const { clientWidth, clientHeight } = canvas;
@@ -62,6 +70,13 @@ function drawWave(canvas: HTMLCanvasElement, { sounds, view, colours, centreLine
   const ratio = Math.min(2, devicePixelRatio || 1, 3840 / clientWidth);
   const width = Math.round(clientWidth * ratio);
   const height = Math.round(clientHeight * ratio);
+  const spans = colours.map(({ spans }) => spans.map(({ start, end }) => [start, end]));
+  const shape = JSON.stringify([clientWidth, width, height, view, spans]);
+  const before = drawn.get(canvas);
+  if (before?.shape === shape && before.sounds.every((sound, index) => sound === sounds[index])) return;
+  drawn.set(canvas, { sounds, shape });
+  // A canvas whose memory the system has taken comes back empty.
+  if (!before) canvas.addEventListener('contextrestored', () => drawn.delete(canvas), { once: true });
   if (canvas.width !== width || canvas.height !== height) Object.assign(canvas, { width, height });
 
   const span = Math.max(0.1, view.end - view.start);

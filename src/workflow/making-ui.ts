@@ -38,15 +38,13 @@ export function makingRows(host: WorkflowHost): Rows {
 export function workflowCreationContent(host: WorkflowHost): Markup {
   const { headline, caption } = workflowDraft();
   return html`
-    <section class="flow-stack" aria-label="쇼츠 생성과 수동 조정">
+    <section class="stack flow-stack flow-actions" aria-label="쇼츠 생성과 수동 조정">
       ${originalControls(host)}
       ${rightsControls(host)}
-      <div class="panel">
-        ${recommendControls(host)}
-        <div class="flow-pair">
-          <button type="button" class="button" id="workflow-results-open" data-action="workflow-results">생성 결과 · 수동 조정</button>
-          <button type="button" class="button" id="workflow-ready-edit" data-action="workflow-create" ${!workflowProject(host) && 'disabled'}>원본 직접 편집</button>
-        </div>
+      ${recommendControls(host)}
+      <div class="flow-pair">
+        <button type="button" class="button" id="workflow-results-open" data-action="workflow-results">생성 결과 · 수동 조정</button>
+        <button type="button" class="button" id="workflow-ready-edit" data-action="workflow-create" ${!workflowProject(host) && 'disabled'}>원본 직접 편집</button>
       </div>
     </section>
     ${workflowChannelControl(host)}

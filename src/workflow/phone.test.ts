@@ -1,5 +1,6 @@
 import { expect, onTestFinished, test, vi } from 'vitest';
 import { installPhone, PhoneError } from '../../simulator/phone/install';
+import noLength from '../render/recording/test-sources/no-length.webm?url';
 
 const phone = installPhone({ downloadSeconds: 0.05 });
 const { action, openWorkflow, original, VIDEO_A, VIDEO_B, videoFile } = await import('./testing');
@@ -149,4 +150,12 @@ test('the channel page: a new handle inherits no address, and removing the chose
   await press('[data-workflow-social-remove="instagram-second"]');
   await press('[data-confirm-social-remove]');
   expect(workflowDraft().instagramHandle).toBe('@first');
+});
+
+test('the badge finds the length of a file that states none, and leaves its player at the start', async () => {
+  const file = await (await fetch(noLength)).blob();
+  const { services, text } = openWorkflow('upload');
+  await services.syncWorkflowOutput(file, '남의 영상');
+  await expect.poll(() => text('[data-workflow-output-duration]')).toMatch(/재생 길이 \d초/);
+  expect(document.querySelector('video')?.currentTime).toBe(0);
 });

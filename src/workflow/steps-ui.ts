@@ -23,7 +23,7 @@ type Step = keyof typeof workflowSteps;
 export function workflowStandalonePage(step: Step, description: string, content: Markup): Markup {
   return html`
     <header class="page-head"><h1>${workflowSteps[step]}</h1><p>${description}</p></header>
-    <section class="flow-stack workflow-step workflow-single-panel" id="flow-step-${step}" aria-labelledby="flow-title-${step}">
+    <section class="stack flow-stack workflow-step workflow-single-panel" id="flow-step-${step}" aria-labelledby="flow-title-${step}">
       <h2 class="unseen" id="flow-title-${step}">${workflowSteps[step]}</h2>
       ${content}
     </section>`;
@@ -39,7 +39,7 @@ export function homePage(host: WorkflowHost): Markup {
   ];
   // Step 5 isn't shown, so the sections are numbered by their place.
   const section = ([step, content]: [Step, Markup], index: number) => html`
-    <section class="flow-stack workflow-step" id="flow-step-${step}" aria-labelledby="flow-title-${step}">
+    <section class="stack flow-stack workflow-step" id="flow-step-${step}" aria-labelledby="flow-title-${step}">
       <h2 id="flow-title-${step}"><span>0${index + 1}</span> ${workflowSteps[step]}</h2>
       ${content}
     </section>`;

@@ -22,7 +22,7 @@ export interface AccountController {
   subscribe(listener: () => void): () => void;
   signIn(options?: SignInOptions): Promise<AccountState>;
   refresh(): Promise<AccountState>;
-  /** Always runs, and supersedes what is running. */
+  /** Signing out always runs, and supersedes what is running. */
   signOut(): Promise<AccountState>;
 }
 

@@ -1,6 +1,6 @@
 import type { KeptSegment } from '../../model/ranges';
 import type { SubtitleCue } from '../../model/transcript';
-import { replaceEmoji } from '../../shared/script-classes';
+import { replaceEmoji } from '../../shared/emoji';
 import { oneLine } from '../../shared/text';
 import { overlapSeconds, thousandth } from '../../timeline/times';
 import { isAtMost } from './dubbing-data';

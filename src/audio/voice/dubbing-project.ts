@@ -8,7 +8,7 @@ import type { ClipRange, KeptSegment, TimeSpan } from '../../model/ranges';
 import type { DubbingAsset, DubbingRequest } from '../../model/sound';
 import type { SubtitleCue } from '../../model/transcript';
 import type { DisplayProjection, TranslatedCue, TranslationTarget } from '../../model/translation';
-import { replaceEmoji } from '../../shared/script-classes';
+import { replaceEmoji } from '../../shared/emoji';
 import { oneLine } from '../../shared/text';
 import { segmentsInside } from '../../timeline/kept-time';
 import { defaultTtsVoice, dubbingKey, isAtMost, TTS_PROFILE, validateDubbingInput } from './dubbing-data';

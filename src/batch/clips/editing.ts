@@ -75,7 +75,7 @@ function editorContext(state: PanelState, clipId: string, { dialog, directOnly }
       if (!before) throw new Error('원본 편집 작업을 확인해주세요.');
       const clip = withEdit(before, project);
       state.batch = withClip(jobOf(state), clip);
-      if (editorRenderKey(clip) === editorRenderKey(before)) {
+      if (rendersTheSame(clip, before)) {
         await storeJob(state);
         await state.context.onBatchChange?.();
       } else {
@@ -126,6 +126,12 @@ const PRODUCTION_FIELDS = [
 function withEdit(clip: BatchClip, project: Project): BatchClip {
   const production = Object.fromEntries(PRODUCTION_FIELDS.map(field => [field, clip[field]]));
   return { ...structuredClone(project), status: clip.status, ...production };
+}
+
+/** Collecting a range takes the marks of the silence trim off the clip, and leaves its cuts: the video is the same. */
+function rendersTheSame(edited: BatchClip, before: BatchClip): boolean {
+  const { autoSilence = before.autoSilence, silenceAnalysis = before.silenceAnalysis } = edited;
+  return editorRenderKey({ ...edited, autoSilence, silenceAnalysis }) === editorRenderKey(before);
 }
 
 /** Reads the job anew after the editor has linked a saved file to it. */

@@ -14,6 +14,7 @@ test.each([
   [new Error('서버 대기 시간이 길어졌어요.'), '대기가 길어졌어요'],
   [new Error('10분을 넘는 원본의 분할 분석은 Android 앱에서 실행해주세요.'), 'Android 앱'],
   [new Error('이 원본의 음성을 읽을 수 없어요. AAC 음성이 있는 MP4 파일로 시도해주세요.'), 'AAC'],
+  [new Error('원본의 소리를 읽지 못했어요.'), '소리를 읽지'],
   [new Error('중지했어요. 남은 쇼츠 만들기로 이어갈 수 있어요.'), '중지했어요'],
   [new Error('undefined is not a function'), '영상을 완성하지 못했어요'],
 ])('%s reads the same from the job as in a toast', (error, sentence) => {

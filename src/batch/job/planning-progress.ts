@@ -1,5 +1,6 @@
 import type { PlanningProgress } from '../../model/planning';
 import { queueWaitMessage } from '../../planning/server/server-queue';
+import { twoDigits } from '../../shared/durations';
 
 export interface PlanningProgressView {
   /** The steps that are done, 0 to 3. */
@@ -43,7 +44,7 @@ export function planningProgressView(progress: PlanningProgress = {}): PlanningP
   }
   const step = steps.get(phase) ?? WAITING;
   const seconds = Math.max(0, Math.floor(Number(elapsedSeconds) || 0));
-  const elapsed = `${Math.floor(seconds / 60)}분 ${String(seconds % 60).padStart(2, '0')}초 경과`;
+  const elapsed = `${Math.floor(seconds / 60)}분 ${twoDigits(seconds % 60)}초 경과`;
   return view(
     step,
     `${Math.min(3, step[0] + 1)}/3단계 · ${elapsed}${reachable === false ? ' · 진행 상태 확인 중' : ''}`,

@@ -34,7 +34,10 @@ async function produce(state: PanelState, steps: () => Promise<void>): Promise<v
 
 async function finishOutputs(state: PanelState): Promise<void> {
   if (!state.batch?.clips.length || isClosed(state)) return;
-  const { stopped } = await run(state, unfinishedIds(state));
+  const running = run(state, unfinishedIds(state));
+  // The button that led here can be screens away from the progress and its stop.
+  state.jump('.batch-summary');
+  const { stopped } = await running;
   if (stopped || isClosed(state)) return;
   await saveAll(state);
   const unfinished = state.batch?.clips.find(({ status }) => status !== 'done');

@@ -67,8 +67,10 @@ function rangeText({ start, end, cuts = [] }: BatchClip, { withCuts = false } = 
   return `${cuts.length}개 구간 합본${withCuts ? ` (${ranges})` : ''}`;
 }
 
+// The name of a button holds the words on it too, for those who press it by voice.
+
 const sourceButton = (clip: BatchClip, number: number) =>
-  html`<button type="button" class="batch-picture" data-batch-preview="${clip.id}" aria-label="${number}번 원본 구간 미리보기">${icon('play')}<b>원본 구간 보기</b><small>${rangeText(clip)}</small></button>`;
+  html`<button type="button" class="batch-picture" data-batch-preview="${clip.id}" aria-label="${number}번 원본 구간 미리보기: 원본 구간 보기 ${rangeText(clip)}">${icon('play')}<b>원본 구간 보기</b> <small>${rangeText(clip)}</small></button>`;
 
 function toolsMarkup(clip: BatchClip, number: number, output: BatchOutput | undefined, off: Off): Markup {
   const { id, subtitleCues, hideSubtitles = false, outputLanguage, displayTranslation } = clip;
@@ -76,11 +78,11 @@ function toolsMarkup(clip: BatchClip, number: number, output: BatchOutput | unde
   return html`
     <div class="batch-tools" data-batch-tools>
       <button type="button" class="button small" data-batch-edit="${id}" aria-label="${number}번 쇼츠 수동 조정" ${off}>${icon('edit-video')}수동 조정</button>
-      ${Boolean(subtitleCues?.length) && html`<button type="button" class="button small" data-batch-captions="${id}" aria-label="${number}번 쇼츠 자막 수정" ${off}>대사 · 자막 수정</button>`}
+      ${Boolean(subtitleCues?.length) && html`<button type="button" class="button small" data-batch-captions="${id}" aria-label="${number}번 쇼츠 자막 수정: 대사 · 자막 수정" ${off}>대사 · 자막 수정</button>`}
       <button type="button" class="button small" data-batch-toggle-hidesub="${id}" aria-pressed="${String(hideSubtitles)}" ${off}>${hideSubtitles ? '👁 자막 다시 표시' : '🙈 자막 안 보이게'}</button>
       <button type="button" class="button small" data-batch-translate-text="${id}" ${off}>제목·자막 번역 · ${language}</button>
       ${clip.subtitleLanguage === 'en-ko' && html`<button type="button" class="button small" data-batch-original="${id}" ${off}>원문 자막으로 만들기</button>`}
-      ${output && html`<button type="button" class="button small" data-batch-watch="${id}" aria-label="${number}번 쇼츠 크게 재생">${icon('zoom')}크게 재생 · 글자 확대</button>`}
+      ${output && html`<button type="button" class="button small" data-batch-watch="${id}" aria-label="${number}번 쇼츠 크게 재생 · 글자 확대">${icon('zoom')}크게 재생 · 글자 확대</button>`}
     </div>`;
 }
 

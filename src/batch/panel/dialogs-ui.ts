@@ -2,10 +2,10 @@ import { releaseVideoDecoders, suspendVideoPreviews } from '../../bridge/video-d
 import { openVideoViewer } from '../../bridge/video-viewer';
 import type { BatchClip } from '../../model/production-data';
 import type { TimeSpan } from '../../model/ranges';
-import { followAbort, onAbort } from '../../shared/abort';
-import { closeAlone } from '../../shared/dialog';
+import { onAbort } from '../../shared/abort';
+import { type OwnSheet, openOwnSheet } from '../../shared/dialog';
 import { formatDuration } from '../../shared/durations';
-import { html, type Markup, partOf, setMarkup } from '../../shared/html';
+import { html, type Markup, partOf } from '../../shared/html';
 import { icon } from '../../shared/icons';
 import { type EditOptions, edit } from '../clips/editing';
 import { jobOf, type PanelState, sourceOf } from '../core/state';
@@ -13,27 +13,15 @@ import { perform } from '../core/work';
 
 // What opens over the panel, and closes with it at the latest.
 
-/** Shows a modal sheet inside the panel. Aborting its controller closes it, and closing it aborts the controller. */
-export function openSheet(state: PanelState, name: string, content: Markup) {
-  const dialog = document.createElement('dialog');
-  const closing = followAbort(state.closing);
-  dialog.className = 'sheet batch-sheet';
-  dialog.ariaLabel = name;
-  setMarkup(dialog, content);
+/** Shows a modal sheet inside the panel, whose players it pauses. */
+export function openSheet(state: PanelState, label: string, content: Markup): OwnSheet {
   for (const player of state.dialog.querySelectorAll('video')) player.pause();
-  state.dialog.append(dialog);
-  dialog.showModal();
-  closeAlone(dialog, () => closing.abort(), closing.signal);
-  onAbort(closing.signal, () => {
-    dialog.close();
-    dialog.remove();
-  });
-  return { dialog, closing };
+  return openOwnSheet({ parent: state.dialog, className: 'batch-sheet', label, signal: state.closing }, content);
 }
 
 /** Asks whether the job is to be deleted. */
 export function confirmDelete(state: PanelState, name: string): Promise<boolean> {
-  const { dialog, closing } = openSheet(
+  const { dialog, signal } = openSheet(
     state,
     '이 작업 삭제',
     html`
@@ -43,7 +31,7 @@ export function confirmDelete(state: PanelState, name: string): Promise<boolean>
         <div class="pair"><button class="button">취소</button><button class="button danger" value="delete">삭제하기</button></div>
       </form>`,
   );
-  return new Promise(resolve => onAbort(closing.signal, () => resolve(dialog.returnValue === 'delete')));
+  return new Promise(resolve => onAbort(signal, () => resolve(dialog.returnValue === 'delete')));
 }
 
 const CONTEXT_SECONDS = 5;
@@ -57,12 +45,12 @@ export function previewSource(state: PanelState, clip: BatchClip): void {
   };
   const lines = jobOf(state).transcript.filter(line => line.end >= around.start && line.start <= around.end);
   const address = URL.createObjectURL(sourceOf(state));
-  const { dialog, closing } = openSheet(
+  const { dialog, signal, close } = openSheet(
     state,
     '원본 구간 미리보기',
     html`
       <div class="sheet-head"><h2>${title}</h2><button type="button" class="icon-button" data-source="close" aria-label="원본 구간 미리보기 닫기">${icon('x')}</button></div>
-      <div class="batch-stack">
+      <div class="stack">
         <video controls playsinline src="${address}" aria-label="원본 영상"></video>
         <p>원본 ${formatDuration(start)} → ${formatDuration(end)}</p>
         <div class="batch-pair">
@@ -79,12 +67,12 @@ export function previewSource(state: PanelState, clip: BatchClip): void {
     video.currentTime = range.start;
     video.play().catch(() => undefined);
   }
-  const presses = { close: () => closing.abort(), context: () => play(around), cut: () => play(clip) };
+  const presses = { close, context: () => play(around), cut: () => play(clip) };
   for (const [word, run] of Object.entries(presses))
     partOf(dialog, `[data-source="${word}"]`).addEventListener('click', run);
   video.addEventListener('loadedmetadata', presses.cut, { once: true });
   video.addEventListener('timeupdate', () => video.currentTime >= stopAt && video.pause());
-  onAbort(closing.signal, () => {
+  onAbort(signal, () => {
     releaseVideoDecoders([video]);
     URL.revokeObjectURL(address);
   });

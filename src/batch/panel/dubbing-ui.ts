@@ -24,7 +24,7 @@ function dubbingMarkup({ dubbing }: BatchClip): Markup {
   }));
   return html`
     <div class="sheet-head"><h2>${TITLE}</h2><button type="button" class="icon-button" data-qdub="close" aria-label="닫기">✕</button></div>
-    <div class="batch-stack">
+    <div class="stack">
       <p class="lead">영어·외국어 음성을 자동으로 인식해 한국어로 번역하고, 원본 소리를 끈 뒤 한국어 AI 성우 음성으로 새 영상을 만들어 저장합니다.</p>
       <label class="field">음성 엔진<select name="engine">${selectOptions(DUBBING_ENGINES, engine)}</select></label>
       <label class="field">목소리<select name="speaker">${selectOptions(voices, speaker)}</select></label>
@@ -41,7 +41,7 @@ function dubbingMarkup({ dubbing }: BatchClip): Markup {
 /** Opens the dialog that dubs a clip into Korean, and starts with the engine and the voice that were used last. */
 export function openQuickKoreanDubbing(state: PanelState, clip: BatchClip): void {
   if (!state.source || locked(state) || state.borrowedId) return;
-  const { dialog, closing } = openSheet(state, TITLE, dubbingMarkup(clip));
+  const { dialog, signal: closing, close } = openSheet(state, TITLE, dubbingMarkup(clip));
   const button = (word: string) => partOf<HTMLButtonElement>(dialog, `[data-qdub="${word}"]`);
   const engines = partOf<HTMLSelectElement>(dialog, '[name="engine"]');
   const voices = partOf<HTMLSelectElement>(dialog, '[name="speaker"]');
@@ -49,7 +49,7 @@ export function openQuickKoreanDubbing(state: PanelState, clip: BatchClip): void
   const failure = partOf(dialog, '[role="alert"]');
   let running: AbortController | undefined;
   state.borrowedId = clip.id;
-  onAbort(closing.signal, () => {
+  onAbort(closing, () => {
     state.borrowedId = undefined;
   });
 
@@ -65,7 +65,7 @@ export function openQuickKoreanDubbing(state: PanelState, clip: BatchClip): void
     const engine = knownEngine(engines.value) ?? 'qwen';
     const speaker = isTtsVoice(voices.value) ? voices.value : defaultTtsVoice('ko');
     writeVoicePreferences({ _engine: engine, ko: speaker });
-    const controller = followAbort(closing.signal);
+    const controller = followAbort(closing);
     const { signal } = controller;
     const onStatus = (message: string) => {
       if (!signal.aborted) status.textContent = message;
@@ -83,16 +83,16 @@ export function openQuickKoreanDubbing(state: PanelState, clip: BatchClip): void
       showRunning(undefined);
       return;
     }
-    closing.abort();
+    close();
     await makeAndSave(state, clip.id, '한국어 더빙 영상을 만들어 저장했어요.');
   }
 
   const presses = {
-    close: () => closing.abort(),
+    close,
     stop: () => running?.abort(),
     start: runQuickDub,
     original() {
-      closing.abort();
+      close();
       return revertDubbing(state, clip);
     },
   };

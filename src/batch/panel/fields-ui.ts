@@ -28,7 +28,7 @@ export function fieldsMarkup(clip: BatchClip, sourceDuration: number, off: Off):
   return html`
     <details class="batch-fold">
       <summary class="unfold">구간·제목·자막 수정</summary>
-      <div class="batch-stack">
+      <div class="stack">
         <label class="field">쇼츠 제목<input type="text" maxlength="80" value="${clip.title}" ${hook('title')}></label>
         <div class="batch-pair">${time('start', '시작(초)')}${time('end', '끝(초)')}</div>
         <label class="field">끝 화면 유지<select ${hook('endFrameHoldSeconds')}>${selectOptions(HOLDS, String(clip.endFrameHoldSeconds ?? 0))}</select></label>
@@ -88,7 +88,7 @@ function segmentCopyEditor(clip: BatchClip, off: Off): Markup | false {
     const name = nameOf(segment, index);
     const hook = (field: keyof SegmentCopyEntry) => html`data-clip="${id}" data-seg-copy="${index}:${field}" ${off}`;
     return html`
-      <section class="batch-stack batch-segment">
+      <section class="stack batch-segment">
         <h4>🎯 ${name} (${formatDuration(segment.start)}~${formatDuration(segment.end)})</h4>
         ${copyField(`${name} 상단 제목`, `${id}:${index}`, 'headline', segment.headline, hook('headline'), off)}
         ${check(`${name} 하단 해설 표시`, segment.showReinterpretation !== false, hook('showReinterpretation'))}
@@ -111,7 +111,7 @@ function hookPicker(clip: BatchClip, off: Off): Markup | false {
   return html`
     <details class="batch-fold">
       <summary class="unfold">${kind} ${hooks.length}개에서 고르기</summary>
-      <div class="batch-stack">
+      <div class="stack">
         <p class="hint">${origin} 제목은 최대3줄로 표시하고 넘치면 …로 줄입니다.</p>
         <label class="field">상단에 넣을 후킹 문장<select aria-label="원문 후킹 문장 선택" ${fieldHook(clip, 'headline', off)}>
           ${!hooks.includes(headline) && html`<option value="" selected disabled>직접 입력한 제목 사용 중</option>`}

@@ -56,7 +56,7 @@ function productionMarkup(state: PanelState): Markup {
   const { steps, notice } = productionPresentation(state.batch);
   const off = locked(state) && 'disabled';
   return html`
-    <section class="batch-stack" id="batch-flow" aria-label="영상 제작 진행">
+    <section class="stack" id="batch-flow" aria-label="영상 제작 진행">
       <ol class="batch-steps">
         ${steps.map((step, index) => html`<li class="${step.state}" ${step.state === 'active' && html`aria-current="step"`}>${index + 1}. ${step.label}</li>`)}
       </ol>

@@ -1,4 +1,4 @@
-import { beforeEach, expect, test, vi } from 'vitest';
+import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { installPhone } from '../../../simulator/phone/install';
 import { clipAddress } from '../../../simulator/site/clips';
 import { featured } from '../../../simulator/site/featured';
@@ -154,6 +154,37 @@ test('a full store fails one clip with its sentence, and the panel is free again
   await idle();
 });
 
+test('whichever write finds the store full, the creator is told, and with room again each clip is saved once', async () => {
+  const { put } = IDBObjectStore.prototype;
+  let writesLeft = 0;
+  const full = vi.spyOn(IDBObjectStore.prototype, 'put').mockImplementation(function (this: IDBObjectStore, ...given) {
+    if (this.transaction.db.name !== 'kovimbra-batches' || writesLeft-- > 0) return put.apply(this, given);
+    throw new DOMException('', 'QuotaExceededError');
+  });
+  onTestFinished(() => full.mockRestore());
+  for (let room = 0; ; room += 1) {
+    phone = installPhone();
+    writesLeft = Number.POSITIVE_INFINITY;
+    const job = await storedJob([{ autoSilence: true }]);
+    writesLeft = room;
+    const { started, toast } = openPanel({ batchId: job.id, autoCreate: true });
+    await started;
+    if (writesLeft >= 0) break;
+    await idle();
+    const notice = panel().querySelector('[role="alert"]')?.textContent;
+    expect(`${toast.mock.calls} ${notice}`).toMatch(/저장 공간이 부족해요|작업 기록 저장을 다시/);
+    const [clip] = (await shownJob())?.clips ?? [];
+    expect(clip?.status === 'done').toBe(Boolean(await loadBatchOutput(clip?.id ?? '')));
+
+    writesLeft = Number.POSITIVE_INFINITY;
+    await press(notice ? '[role="alert"] button' : '[data-batch-action="save-all"]');
+    await expect.poll(async () => (await shownJob())?.production?.state).toBe('done');
+    await idle();
+    expect((await listSavedVideos()).videos).toHaveLength(1);
+    await pressAction('close');
+  }
+});
+
 test('a memo keeps the file, a bad range is put back, and a title resets only its own card', async () => {
   const job = await storedJob([{ status: 'done' }, { status: 'done' }]);
   const { started, toast } = openPanel({ batchId: job.id });
@@ -176,7 +207,12 @@ test('the editor never brings back what the job said of a clip at its opening', 
   await openPanel({ batchId: job.id, editClipId: job.clips[0]?.id }).started;
   const [opened, editor] = openEditor.mock.lastCall ?? [];
   if (!opened || !editor?.exportOwner) throw new Error('No editor.');
-  const { autoSilence, ...project } = { ...opened, headline: '새 제목' };
+  // What collecting a range does to a clip is no change of its video.
+  const { autoSilence, ...collected } = opened;
+  await editor.save(collected);
+  expect((await shownJob())?.clips[0]).toMatchObject({ status: 'done', savedExport: true });
+
+  const project = { ...collected, headline: '새 제목' };
   await editor.save(project);
   await editor.save({ ...project, selectedRecommendations: [0] });
   expect((await shownJob())?.clips[0]).toMatchObject({ status: 'waiting', savedExport: false });

@@ -1,5 +1,6 @@
 import { isNative } from '../../bridge/plugins';
 import { outputLanguageOptions, sourceLanguageOptions } from '../../language/language-policy';
+import { SHORT_COUNTS } from '../../model/batch-maker';
 import { captionPresets } from '../../model/caption-presets';
 import type { BatchSession } from '../../model/production-data';
 import { formatDuration } from '../../shared/durations';
@@ -11,7 +12,6 @@ import { locked, type PanelState, planSettings } from '../core/state';
 import { planningProgressView } from '../job/planning-progress';
 import { productionFailureMessage } from '../job/production-messages';
 
-const COUNTS = Array.from({ length: 10 }, (_, index) => ({ id: `${index + 1}`, name: `${index + 1}개` }));
 const timeOfDay = new Intl.DateTimeFormat('ko-KR', { hour: '2-digit', minute: '2-digit' });
 
 /** Where the source comes from: a video, the sample, or an earlier job. */
@@ -63,7 +63,7 @@ function planForm(state: PanelState): Markup {
     <input type="hidden" name="method" value="${method}">
     <input type="hidden" name="length" value="${length}">
     <div class="batch-pair">
-      <label class="field">만들 개수<select name="count" aria-label="만들 개수" ${off}>${selectOptions(COUNTS, String(count))}</select></label>
+      <label class="field">만들 개수<select name="count" aria-label="만들 개수" ${off}>${selectOptions(SHORT_COUNTS, String(count))}</select></label>
       ${
         context.onServerConnection &&
         html`<button type="button" class="button small" data-batch-action="server-connection">${isNative() ? html`${icon('phone')}AI 설정` : html`${icon('wifi')}서버 연결`}</button>`

@@ -1,7 +1,7 @@
 import { channelLink, SITE_ORIGIN } from '../../bridge/video-links';
 import type { CatalogVideo } from '../../model/catalog-video';
 import { isChannelId, isSiteImage, isVideoId, siteHosts } from '../../model/video-site';
-import { cutText, isRecord } from '../../shared/text';
+import { cutText, isRecord, textOf } from '../../shared/text';
 
 // What names a channel, and what a channel's feed holds.
 
@@ -81,8 +81,6 @@ export function isChannelReference(text: string): boolean {
     return false;
   }
 }
-
-const textOf = (value: unknown) => (typeof value === 'string' ? value : '');
 
 function viewsOf(value: unknown): number | null {
   const views = typeof value === 'number' || textOf(value).trim() ? Number(value) : Number.NaN;

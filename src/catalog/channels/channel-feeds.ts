@@ -2,7 +2,7 @@ import { fetchNativeChannel, resolveNativeChannel, resolveNativeVideoChannel } f
 import { readYouTubeMetadata } from '../../bridge/originals';
 import { isNative } from '../../bridge/plugins';
 import { channelLink, oEmbedAddress, SITE_ORIGIN, youtubeVideoId } from '../../bridge/video-links';
-import { type CatalogVideo, EXAMPLE_HAS_NO_VIDEO, isExampleId, normalizeCatalogVideo } from '../../model/catalog-video';
+import { type CatalogVideo, normalizeCatalogVideo, refuseExample } from '../../model/catalog-video';
 import type { SourceBookmarkMeta } from '../../model/sources';
 import { isChannelId } from '../../model/video-site';
 import { isRecord } from '../../shared/text';
@@ -40,7 +40,7 @@ function parseFeed(id: string, xml: string): ChannelFeed {
 export async function fetchChannel(reference: string): Promise<ChannelFeed> {
   const { id } = channelReference(reference);
   if (!id) throw new Error('채널 ID를 확인해주세요.');
-  if (isExampleId(id)) throw new Error(EXAMPLE_HAS_NO_VIDEO);
+  refuseExample(id);
   if (isNative()) return normalizeChannelFeed(await fetchNativeChannel(id));
   try {
     return parseFeed(id, await (await fetchPublic(`${SITE_ORIGIN}/feeds/videos.xml?channel_id=${id}`)).text());
@@ -55,7 +55,7 @@ export async function fetchChannel(reference: string): Promise<ChannelFeed> {
 /** The feed of the channel that a typed text names. Only the phone can resolve a handle. */
 export async function resolveChannel(text: string): Promise<ChannelFeed> {
   const { id, input } = channelReference(text);
-  if (isExampleId(input)) throw new Error(EXAMPLE_HAS_NO_VIDEO);
+  refuseExample(input);
   if (isNative()) return normalizeChannelFeed(await resolveNativeChannel(input));
   if (id) return fetchChannel(id);
   throw new Error('브라우저에서는 채널 ID나 RSS 주소로 추가해주세요. 휴대폰 앱에서는 @채널 주소도 사용할 수 있어요.');
@@ -99,7 +99,8 @@ export async function resolveChannelFromVideo(
   { lookupCatalog, requestMetadata }: ChannelLookups = {},
 ): Promise<VideoChannel> {
   const videoId = youtubeVideoId(video.id) ?? youtubeVideoId(video.videoId) ?? youtubeVideoId(video.url);
-  if (isExampleId(videoId ?? '') || isExampleId(video.channelId ?? '')) throw new Error(EXAMPLE_HAS_NO_VIDEO);
+  refuseExample(videoId ?? '');
+  refuseExample(video.channelId ?? '');
   const meta: SourceBookmarkMeta = {};
   let channelId = isChannelId(video.channelId) ? video.channelId : '';
   let title = video.channel?.trim() ?? '';

@@ -44,9 +44,9 @@ export function setSearchInterestSeeds(records: readonly (Partial<InterestSeed> 
   return getSearchInterestSeeds();
 }
 
-export const getSearchInterestSeeds = (): InterestSeed[] => [...currentSeeds];
+const getSearchInterestSeeds = (): InterestSeed[] => [...currentSeeds];
 
-export const normalizeSearchQuerySynonyms = (text = ''): string => text.replaceAll('연애인', '연예인').trim();
+const normalizeSearchQuerySynonyms = (text = ''): string => text.replaceAll('연애인', '연예인').trim();
 
 const WORD_ENDING = /(?:에서|으로|부터|까지|이랑|하고|입니다|습니다|[은는이가을를의에도만])$/;
 

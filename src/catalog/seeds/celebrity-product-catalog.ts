@@ -5,7 +5,7 @@ import { exampleRows } from './example-rows';
 import { RECOMMENDED_YOUTUBE_CHANNELS } from './recommended-channels';
 import { type MergeInput, mergeSeeds } from './seed-merge';
 
-export const CELEBRITY_PRODUCT_QUERY = '연예인상품선전';
+const CELEBRITY_PRODUCT_QUERY = '연예인상품선전';
 
 export type CelebrityProductPreset = readonly [query: string, label: string];
 

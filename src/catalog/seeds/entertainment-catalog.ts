@@ -3,8 +3,8 @@ import { exampleRows } from './example-rows';
 import { exampleChannel } from './recommended-channels';
 import { type MergeInput, mergeSeeds } from './seed-merge';
 
-export const ENTERTAINMENT_CATEGORY = '24';
-export const ENTERTAINMENT_QUERY = '엔터테인먼트';
+const ENTERTAINMENT_CATEGORY = '24';
+const ENTERTAINMENT_QUERY = '엔터테인먼트';
 
 const PINNING_BASE = 1_794_900_000_000;
 const entertainment = (words: string) => ({

@@ -15,7 +15,7 @@ export interface SeedVideo extends CatalogVideo {
 /** What makes a row its own: the title, the seconds, the views in thousands, and whatever differs from its group. */
 type ExampleRow = [title: string, seconds: number, thousands: number, own?: Partial<CatalogVideo>];
 
-export interface ExampleGroup {
+interface ExampleGroup {
   categoryId: string;
   query: string;
   /** The rows take these channels in turn. */

@@ -52,16 +52,20 @@ export function searchableCatalog({ includeCelebrityProducts = false }: MergeOpt
   const stored = storedVideos();
   const known = merges.get(stored) ?? [];
   merges.set(stored, known);
-  const merge = () =>
-    mergeFullOfflineCatalog(stored, { includeCelebrityProducts }).filter(
-      ({ id }) => !stored.length || !isExampleId(id),
-    );
   const variant = Number(includeCelebrityProducts);
-  known[variant] ??= merge();
+  known[variant] ??= mergeForSearch(stored, { includeCelebrityProducts });
   return known[variant];
 }
 
 const seedRows = new Map(mergeFullOfflineCatalog([], { includeCelebrityProducts: true }).map(row => [row.id, row]));
+const hasRealSeeds = [...seedRows.keys()].some(id => !isExampleId(id));
+
+function mergeForSearch(stored: readonly CatalogVideo[], options: MergeOptions): readonly CatalogVideo[] {
+  if (!stored.length) return mergeFullOfflineCatalog(stored, options);
+  if (hasRealSeeds) return mergeFullOfflineCatalog(stored, options).filter(({ id }) => !isExampleId(id));
+  // A merge would add nothing that stays, and after every write it costs more than the search.
+  return options.includeCelebrityProducts ? stored : stored.filter(video => !isCelebrityProductItem(video));
+}
 
 /** What the catalog knows of a video, stored or built in, as far as the store has been read. */
 export function catalogVideo(id: string): CatalogVideo | undefined {

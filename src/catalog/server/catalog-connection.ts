@@ -23,7 +23,7 @@ const WAIT_TIMEOUT_MS = 30_000;
 const RETRY_MS = 15_000;
 
 let listener: (update: CatalogUpdate) => void = () => {};
-/** Aborts when the address changes, and with it the loop and the search session that belong to the old one. */
+/** This controller aborts when the address changes, and with it the loop and the search session that belong to the old one. */
 let addressInUse = new AbortController();
 /** The signal of the loop that is running. */
 let watching: AbortSignal | undefined;

@@ -19,7 +19,7 @@ const EXTRACTOR_VERSION = 'newpipe-0.26.5';
 const KOREA_OFFSET_MS = 9 * 3_600_000;
 const SLOT_MS = 30 * 60_000;
 
-export interface PhoneCatalogSlot {
+interface PhoneCatalogSlot {
   /** The half hour of Korean time: "2026-12-26T16:30". */
   slotKey: string;
   startedAt: number;

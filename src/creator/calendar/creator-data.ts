@@ -8,7 +8,7 @@ import {
   REVIEW_KEYS,
 } from '../../model/creator';
 import { textSettings } from '../../render/text/text-settings';
-import { cutText, isRecord } from '../../shared/text';
+import { cutText, isRecord, numberOrZero } from '../../shared/text';
 import { validDay } from './days';
 
 // The rules that a record passes before it is written. The first that fails ends the change with its sentence.
@@ -42,8 +42,6 @@ const MEDIA_KINDS = ['batch', 'export', 'workflow'] as const;
 
 /** A value as trimmed text of at most `length` UTF-16 code units. */
 export const clampText = (value: unknown, length = 300): string => cutText(String(value ?? '').trim(), length);
-
-export const numberOrZero = (value: unknown): number => (Number.isFinite(Number(value)) ? Number(value) : 0);
 
 export const byId = <Item extends { id: string }>(items: readonly Item[], id: unknown): Item | undefined =>
   items.find(item => item.id === id);

@@ -1,4 +1,5 @@
 import { monthOf } from '../../model/production-data';
+import { twoDigits } from '../../shared/durations';
 
 // Days are local dates, "2026-03-01", and months "2026-03". All arithmetic starts at noon and steps by calendar days,
 // so that a change of daylight-saving time never moves a day.
@@ -6,7 +7,7 @@ import { monthOf } from '../../model/production-data';
 const noonOf = (day: string) => new Date(`${day}T12:00:00`);
 
 export function localDay(time: number = Date.now()): string {
-  return `${monthOf(time)}-${String(new Date(time).getDate()).padStart(2, '0')}`;
+  return `${monthOf(time)}-${twoDigits(new Date(time).getDate())}`;
 }
 
 export function validDay(day: unknown): day is string {

@@ -45,7 +45,7 @@ export const calendarView: View = (state, data) => {
   const monthName = `${month.replace('-', '년 ')}월`;
   return html`
     ${filterBar(posts, state)}
-    <div class="creator-month">
+    <div class="spread creator-month">
       <button type="button" class="button small" data-month-shift="-1" aria-label="이전 달">이전</button>
       <h2 aria-live="polite">${monthName} 예약 달력</h2>
       <button type="button" class="button small" data-month-shift="1" aria-label="다음 달">다음</button>

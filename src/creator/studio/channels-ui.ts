@@ -52,7 +52,7 @@ function channelCard({ id, name, platform, style }: CreatorChannel): Markup {
 
 function channelForm(id: string, channel: CreatorChannel | undefined): Markup {
   return html`
-    <form id="creator-channel-form" class="creator-stack" data-record="${id}">
+    <form id="creator-channel-form" class="stack" data-record="${id}">
       <input type="hidden" name="id" value="${id}">
       ${field('name', '채널 이름', channel?.name, 'text', html`required maxlength="80"`)}
       ${selectField('platform', '플랫폼', PLATFORMS, channel?.platform ?? 'youtube')}

@@ -2,7 +2,7 @@ import './creator.css';
 import type { CreatorData } from '../../model/creator';
 import type { CreatorTab } from '../../model/navigation';
 import type { BatchSession } from '../../model/production-data';
-import { matches } from '../../shared/hooks';
+import { matches, pressedButton } from '../../shared/hooks';
 import { html, type Markup, setMarkup } from '../../shared/html';
 import { patchMarkup } from '../../shared/patch';
 import { onHook, type Rows, tellFailure } from '../../shared/room';
@@ -193,9 +193,9 @@ function listen({ element, context: { signal, toast } }: Studio, tables: Rows[])
   const forms = tables.flatMap(rows => rows.forms ?? []);
   const changes = tables.flatMap(rows => rows.changes ?? []);
 
-  function onClick({ target }: Event): void {
-    const button = target instanceof Element && target.closest('button');
-    if (!button || button.disabled || button.ariaDisabled === 'true') return;
+  function onClick(event: Event): void {
+    const button = pressedButton(event);
+    if (!button) return;
     const row = clicks.find(candidate => matches(candidate, button));
     if (row) run(() => row.run(button.getAttribute(row.attribute) ?? '', button));
   }

@@ -59,7 +59,7 @@ function metricForm(id: string, { metrics, posts }: CreatorData): Markup {
     return field(name, label, metric?.[name] ?? preset, 'number', limits);
   });
   return html`
-    <form id="creator-metric-form" class="creator-stack" data-record="${id}">
+    <form id="creator-metric-form" class="stack" data-record="${id}">
       ${selectField('postId', '기록할 영상', choices, metric?.postId, html`required`)} ${fieldGrid(numbers)}
       ${textArea('comment', '댓글·관찰', metric?.comment)}
       ${textArea('nextExperiment', '다음에 바꿀 요소 하나', metric?.nextExperiment)}

@@ -12,6 +12,7 @@ import {
   note,
   onCreatorAction,
   panel,
+  reveal,
   selectField,
   smallButton,
   textArea,
@@ -51,7 +52,7 @@ export const postBox: View = (state, { posts, channels }) => {
   return panel(
     editPost ? '예약 일정 수정' : '새 예약 일정 등록',
     html`
-      <form id="creator-post-form" class="creator-stack" data-record="${editPost}">
+      <form id="creator-post-form" class="stack" data-record="${editPost}">
         <input type="hidden" name="id" value="${editPost}">
         ${field('title', '영상 제목', title, 'text', html`required maxlength="160"`)}
         ${fieldGrid(
@@ -122,7 +123,11 @@ export const postFormRows: SubjectRows = studio => {
   };
 };
 
-function savePost({ state, store, showSaved }: Studio, form: HTMLFormElement, fields: FormData): Promise<void> {
+function savePost(
+  { element, state, store, showSaved }: Studio,
+  form: HTMLFormElement,
+  fields: FormData,
+): Promise<void> {
   const old = byId(store.read().posts, state.editPost);
   const { day } = store.savePost({
     ...Object.fromEntries(fields),
@@ -133,7 +138,9 @@ function savePost({ state, store, showSaved }: Studio, form: HTMLFormElement, fi
   state.editPost = '';
   // A render leaves alone the field that is being typed in.
   form.reset();
-  return showSaved('업로드 일정을 저장했어요.');
+  const saved = showSaved('업로드 일정을 저장했어요.');
+  reveal(element, '#creator-day-box', 'start');
+  return saved;
 }
 
 /** Adds a page of saved videos to the select, and leaves the rest of the form as it was typed. */

@@ -14,7 +14,7 @@ export const seriesBox: View = ({ seed, selectedDay, batches, seriesPreview }, {
     '시리즈 일정 초안',
     html`
       ${note('같은 주제의 편 순서와 간격을 정하고, 제목·일정을 고친 뒤 등록하세요.')}
-      <form id="creator-series-form" class="creator-stack">
+      <form id="creator-series-form" class="stack">
         ${field('name', '시리즈 주제', seed?.seriesName, 'text', html`required maxlength="120"`)}
         ${fieldGrid(
           field('startDay', '첫 게시일', selectedDay, 'date', html`required`),
@@ -48,7 +48,7 @@ function confirmForm(entries: SeriesDraftEntry[]): Markup {
       </div>`,
   );
   return html`
-    <form id="creator-series-confirm" class="creator-stack">
+    <form id="creator-series-confirm" class="stack">
       ${episodes}<button type="submit" class="button next">${entries.length}편 일정 등록</button>
     </form>`;
 }
@@ -88,7 +88,9 @@ export const seriesRows: SubjectRows = ({ element, state, store, render, showSav
         );
         if (first) goToDay(state, first.day);
         state.seriesPreview = [];
-        return showSaved('시리즈 일정을 등록했어요.');
+        const saved = showSaved('시리즈 일정을 등록했어요.');
+        reveal(element, '#creator-day-box', 'start');
+        return saved;
       },
     },
   ],

@@ -1,11 +1,12 @@
 import { setSearchInterestSeeds } from '../../catalog/search/continuation-plan';
 import { DEFAULT_SEARCH_PAGE_SIZE } from '../../catalog/search/refresh-rotation';
 import { moreYoutube, searchYoutube } from '../../catalog/search/search-session';
+import { defaultSearchSettings } from '../../catalog/search-settings';
 import { youtubeApiStatus } from '../../catalog/server/catalog-connection';
 import type { RoomHost } from '../../shared/room';
 import { messageOf } from '../../shared/text';
 import { isTextFieldElement } from '../../shared/text-field';
-import { appSearchItems, defaultSearchSettings, find } from './find-state';
+import { appSearchItems, find } from './find-state';
 import { followedChannels } from './followed-store';
 import { renderFindPage } from './host';
 import { readyLibrary } from './video-actions';

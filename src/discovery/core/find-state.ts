@@ -1,20 +1,5 @@
-import type { CatalogQueryOptions } from '../../catalog/catalog-data';
+import { defaultSearchSettings, type SearchSettings } from '../../catalog/search-settings';
 import type { CatalogVideo } from '../../model/catalog-video';
-
-/** What the creator searches for. The engine compares these as JSON text, so their order never changes. */
-export type SearchSettings = Required<Omit<CatalogQueryOptions, 'pageSize' | 'refreshSeed' | 'excludeTopIds'>>;
-
-export const defaultSearchSettings = (): SearchSettings => ({
-  query: '',
-  topic: 'all',
-  country: '',
-  language: 'ko',
-  order: 'collected',
-  days: 0,
-  duration: 'all',
-  minViews: 0,
-  ccOnly: false,
-});
 
 export interface SearchResults {
   /** The records of all pages that are loaded. */
@@ -24,7 +9,7 @@ export interface SearchResults {
   total: number;
 }
 
-export interface FindState {
+interface FindState {
   settings: SearchSettings;
   /** A filter has changed since the search that is shown. */
   hasUnappliedFilters: boolean;
@@ -36,7 +21,7 @@ export interface FindState {
   busy: boolean;
   /** The number of the newest request. The answer to any other is dropped. */
   request: number;
-  /** Without a connection it is "offline" when the device holds records, else "missing". */
+  /** Without a connection the state is "offline" when the device holds records, else "missing". */
   connection: 'unknown' | 'loading' | 'connected' | 'offline' | 'missing';
   /** The server has pushed changes that wait for a quiet moment. */
   isRefreshPending: boolean;
@@ -44,7 +29,7 @@ export interface FindState {
   attemptedIds: Set<string>;
 }
 
-export const newFindState = (): FindState => ({
+const newFindState = (): FindState => ({
   settings: defaultSearchSettings(),
   hasUnappliedFilters: false,
   showsExcluded: false,

@@ -13,7 +13,7 @@ import type { FollowedChannel } from '../../model/sources';
 import { isChannelId } from '../../model/video-site';
 import type { RoomHost } from '../../shared/room';
 import { parseJson, readSettingText, writeSettingText } from '../../shared/settings';
-import { cutText, isRecord } from '../../shared/text';
+import { cutText, isRecord, textOf } from '../../shared/text';
 import { enrichRecordWithCatalog } from './known-videos';
 
 // The followed channels, their feeds and the keywords of interest, in the key-value store.
@@ -21,10 +21,10 @@ import { enrichRecordWithCatalog } from './known-videos';
 export const CHANNELS_KEY = 'kovimbra-channels-v1';
 export const FEEDS_KEY = 'kovimbra-channel-feeds-v1';
 export const INTEREST_KEYWORDS_KEY = 'kovimbra-interest-keywords-v1';
-export const PRESETS_PURGED_KEY = 'kovimbra-celeb-seed-purged-v1';
+const PRESETS_PURGED_KEY = 'kovimbra-celeb-seed-purged-v1';
 
 /** The limit of channels, and that of keywords. */
-export const MAX_FOLLOWED_CHANNELS = 50;
+const MAX_FOLLOWED_CHANNELS = 50;
 
 export interface InterestKeyword {
   id: string;
@@ -60,8 +60,6 @@ function storedList<Entry>(key: string, normalize: (entries: Record<string, unkn
     },
   };
 }
-
-const textOf = (value: unknown) => (typeof value === 'string' ? value : '');
 
 const channels = storedList<FollowedChannel>(CHANNELS_KEY, entries =>
   entries

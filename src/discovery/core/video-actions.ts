@@ -1,7 +1,7 @@
 import { writeClipboardText } from '../../bridge/native-platform';
 import { openYouTube } from '../../bridge/sites';
 import { watchLink, youtubeVideoId } from '../../bridge/video-links';
-import { type CatalogVideo, EXAMPLE_HAS_NO_VIDEO, isExampleId } from '../../model/catalog-video';
+import { type CatalogVideo, refuseExample } from '../../model/catalog-video';
 import type { SourceDisplayPolicy } from '../../model/sources';
 import { html, type Markup } from '../../shared/html';
 import { icon } from '../../shared/icons';
@@ -46,19 +46,13 @@ export function linkButtons(videoId: string): Markup {
     <button type="button" class="button small" data-app-copy="${videoId}">링크 복사</button>`;
 }
 
-export function refuseExample(id: string): void {
-  if (isExampleId(id)) throw new Error(EXAMPLE_HAS_NO_VIDEO);
-}
-
 export async function toggleSaved(host: RoomHost, video: CatalogVideo, button: HTMLElement): Promise<void> {
   await (await host.neighbours.load('library')).toggleSavedSource(video, button);
 }
 
-export async function excludeVideo(host: RoomHost, video: CatalogVideo, button: HTMLElement): Promise<void> {
-  const list = button.closest<HTMLElement>('section[tabindex]');
+export async function excludeVideo(host: RoomHost, video: CatalogVideo): Promise<void> {
   await (await host.neighbours.load('library')).excludeSource(video);
   host.render();
-  if (!button.isConnected) list?.focus({ preventScroll: true });
 }
 
 export async function pickSource(host: RoomHost, video: CatalogVideo): Promise<void> {

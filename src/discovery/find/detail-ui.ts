@@ -28,7 +28,7 @@ export function apiVideoDetail(host: RoomHost, id: string, options: SheetOptions
   const video = searchResult(id);
   if (!video) return;
   detailed = video;
-  const content = html`<div class="find-stack find-detail" data-video-detail="${id}">${detailMarkup(host, video)}</div>`;
+  const content = html`<div class="stack find-stack find-detail" data-video-detail="${id}">${detailMarkup(host, video)}</div>`;
   host.sheet('영상 상세', content, { ...options, reopen: again => apiVideoDetail(host, id, again) });
   if (!readCopyrightOptions().enabled || (lastCheck(host, id) && copyrightReportOf(host, video).hasMetadata)) return;
   host.neighbours

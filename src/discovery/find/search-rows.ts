@@ -1,6 +1,7 @@
+import type { SearchSettings } from '../../catalog/search-settings';
 import { onAction, onHook, type Rows } from '../../shared/room';
 import { runAppSearch, supersedeSearch } from '../core/app-search';
-import { find, type SearchSettings, searchResult } from '../core/find-state';
+import { find, searchResult } from '../core/find-state';
 import type { DiscoveryHost } from '../core/host';
 import { excludeVideo, launchRecommendFromRecord, pickSource, rowsOn, toggleSaved } from '../core/video-actions';
 import { followFromButton } from '../followed/following';
@@ -35,15 +36,12 @@ export function searchRows(host: DiscoveryHost): Required<Rows> {
         find.settings.query = find.settings.query.trim();
         return supersedeSearch(host, 'refresh');
       }),
-      onAction('app-search-more', async button => {
-        await runAppSearch(host, 'more');
-        if (!button.isConnected) document.getElementById('app-youtube-results')?.focus({ preventScroll: true });
-      }),
+      onAction('app-search-more', () => runAppSearch(host, 'more')),
       rowsOn(searchResult)('data-app-detail', ({ id }) => apiVideoDetail(host, id)),
       onResult('data-app-save', (video, button) => toggleSaved(host, video, button)),
       onResult('data-app-use', video => pickSource(host, video)),
       onResult('data-app-recommend', (video, button) => launchRecommendFromRecord(host, video, button)),
-      onResult('data-app-exclude', (video, button) => excludeVideo(host, video, button)),
+      onResult('data-app-exclude', video => excludeVideo(host, video)),
       onResult('data-app-similar-channels', (video, button) => similarFromButton(host, video, button)),
       onResult('data-app-follow-channel', async (video, button) => {
         await followFromButton(host, video, button);

@@ -1,8 +1,9 @@
+import type { SearchSettings } from '../../catalog/search-settings';
 import { SEARCH_CATEGORIES } from '../../catalog/words';
 import { html, type Markup, selectOptions } from '../../shared/html';
 import { icon } from '../../shared/icons';
 import type { RoomHost } from '../../shared/room';
-import { find, type SearchSettings } from '../core/find-state';
+import { find } from '../core/find-state';
 import { followedChannels, followedKeywords } from '../core/followed-store';
 import { waitsIf } from '../core/video-actions';
 import { appYoutubeResults } from './results-ui';
@@ -95,7 +96,7 @@ function manualSearchForm(): Markup {
   ];
   return html`
     <form id="app-youtube-search-form" class="find-search" role="search">
-      <label class="find-label" for="app-youtube-query">직접 검색</label>
+      <label class="eyebrow find-label" for="app-youtube-query">직접 검색</label>
       <div class="search-field">
         ${icon('search')}
         <input type="search" id="app-youtube-query" name="query" value="${settings.query}" maxlength="120" enterkeyhint="search" autocomplete="off" aria-label="유튜브 영상 검색어" placeholder="제목·채널명·키워드 검색" ${busy && 'disabled'}>
@@ -116,7 +117,7 @@ export function catalogSearchPage(host: RoomHost): Markup {
   const { busy, settings } = find;
   return html`
     ${manualSearchForm()}
-    <div class="find-title">
+    <div class="spread find-title">
       <h2>누적 자료 검색</h2>
       <button type="button" class="text-link" data-action="youtube-api-config">연결 상태</button>
     </div>
@@ -132,5 +133,5 @@ export function catalogSearchPage(host: RoomHost): Markup {
       <label class="check"><input type="checkbox" id="app-search-show-excluded" ${find.showsExcluded && 'checked'}>제외 영상 표시</label>
     </div>
     <p id="app-search-apply-note" class="status" role="status">${applyNote()}</p>
-    <section id="app-youtube-results" class="find-stack" aria-label="검색 결과" tabindex="-1">${appYoutubeResults(host)}</section>`;
+    <section id="app-youtube-results" class="stack find-stack" aria-label="검색 결과" tabindex="-1">${appYoutubeResults(host)}</section>`;
 }

@@ -26,7 +26,7 @@ export function channelAddSheet(host: RoomHost, prefill = '', options: SheetOpti
 }
 
 function channelManageSheet(host: RoomHost, options: SheetOptions = {}): void {
-  const content = html`<div id="channel-manage" class="find-stack" tabindex="-1">${manageSheetMarkup()}</div>`;
+  const content = html`<div id="channel-manage" class="stack find-stack" tabindex="-1">${manageSheetMarkup()}</div>`;
   host.sheet('관심 채널 · 키워드 관리', content, { ...options, reopen: again => channelManageSheet(host, again) });
 }
 
@@ -38,8 +38,6 @@ function removeInterest(host: RoomHost, button: HTMLElement, remove: () => void)
   } finally {
     if (holder?.id === 'channel-manage') patchMarkup(holder, manageSheetMarkup());
     host.render();
-    if (!button.isConnected)
-      (holder?.isConnected ? holder : document.getElementById('main'))?.focus({ preventScroll: true });
   }
 }
 
@@ -101,10 +99,7 @@ export function followedRows(host: DiscoveryHost): Required<Rows> {
       onAction('channel-add', () => channelAddSheet(host)),
       onAction('channel-manage', () => channelManageSheet(host)),
       onAction('channel-refresh', () => refreshChannels(host)),
-      onAction('channel-feed-more', button => {
-        show({ limit: feed.limit + FEED_PAGE_SIZE });
-        if (!button.isConnected) document.getElementById('channel-videos')?.focus({ preventScroll: true });
-      }),
+      onAction('channel-feed-more', () => show({ limit: feed.limit + FEED_PAGE_SIZE })),
       onAction('followed-saved-links', async () => (await host.neighbours.load('library')).openSavedSources('links')),
       onAction('open-followed-channels-tab', () => {
         openFollowedChannelsView(host);
@@ -124,8 +119,8 @@ export function followedRows(host: DiscoveryHost): Required<Rows> {
       onFeedVideo('data-feed-use', video => pickSource(host, video)),
       onFeedVideo('data-feed-recommend', (video, button) => launchRecommendFromRecord(host, video, button)),
       onFeedVideo('data-feed-save', (video, button) => toggleSaved(host, { ...video, source: 'channel' }, button)),
-      onFeedVideo('data-feed-exclude', async (video, button) => {
-        await excludeVideo(host, video, button);
+      onFeedVideo('data-feed-exclude', async video => {
+        await excludeVideo(host, video);
         host.toast('다음 가져오기에서 제외했어요.');
       }),
     ],

@@ -40,8 +40,8 @@ function interestChips(): Markup {
       <button type="button" class="chip" ${removal} aria-label="${name} 삭제">✕</button>
     </li>`;
   return html`
-    <section id="interest-chips" class="find-stack" aria-label="내 관심 채널 및 키워드" tabindex="-1">
-      <div class="find-title"><h2>내 관심 목록 (${interestCount()})</h2><p class="hint">누르면 직접 검색 · ✕로 삭제</p></div>
+    <section id="interest-chips" class="stack find-stack" aria-label="내 관심 채널 및 키워드" tabindex="-1">
+      <div class="spread find-title"><h2>내 관심 목록 (${interestCount()})</h2><p class="hint">누르면 직접 검색 · ✕로 삭제</p></div>
       <ul class="chips find-strip">
         ${followedChannels().map(({ id, title }) => chip('📺', title, html`data-channel-remove-inline="${id}"`))}
         ${followedKeywords().map(({ id, label }) => chip('#', label, html`data-keyword-remove="${id}"`))}
@@ -77,7 +77,7 @@ function feedSection(host: RoomHost): Markup {
   const sortButton = (sort: typeof feed.sort, name: string) =>
     html`<button type="button" class="chip" data-feed-sort="${sort}" aria-pressed="${String(feed.sort === sort)}">${name}</button>`;
   return html`
-    <div class="find-title">
+    <div class="spread find-title">
       <p class="hint">${checkedAt ? `마지막 확인 ${new Date(checkedAt).toLocaleString('ko-KR')}` : '아직 새 영상을 확인하지 않았어요'}</p>
       <button type="button" class="button small" data-action="channel-refresh" ${waitsIf(feed.busy)}>${feed.busy ? '확인 중…' : '새로고침'}</button>
     </div>
@@ -85,12 +85,12 @@ function feedSection(host: RoomHost): Markup {
       <label class="field"><span>관심 채널 선택</span><select id="feed-channel">${selectOptions(choices, shown?.id ?? 'all')}</select></label>
       ${shown && html`<button type="button" class="button small" data-channel-similar="${shown.id}">유사 검색</button>`}
     </div>
-    <div class="find-title">
+    <div class="spread find-title">
       <div class="chips" role="group" aria-label="정렬">${sortButton('new', '최신순')}${sortButton('views', '조회수순')}</div>
       <label class="check"><input type="checkbox" id="feed-show-excluded" ${feed.showsExcluded && 'checked'}>직접 제외한 영상 표시</label>
     </div>
     ${feed.errors.length > 0 && html`<p class="status error" role="status">${feed.errors.join(' · ')}<br>이전에 받은 영상은 계속 표시합니다.</p>`}
-    <section id="channel-videos" class="find-stack" aria-label="관심 채널의 영상" tabindex="-1">${channelVideoCards(sourceDisplay(host))}</section>`;
+    <section id="channel-videos" class="stack find-stack" aria-label="관심 채널의 영상" tabindex="-1">${channelVideoCards(sourceDisplay(host))}</section>`;
 }
 
 function channelVideoCards(display: SourceDisplayPolicy): Markup {
@@ -142,7 +142,7 @@ function feedCard(video: FeedVideo, { saved, hidden }: SourceDisplayPolicy): Mar
 
 export function addSheetMarkup(prefill: string): Markup {
   return html`
-    <form id="channel-add-form" class="find-stack">
+    <form id="channel-add-form" class="stack find-stack">
       <p class="lead">유튜브 채널 주소, @채널명, 영상 링크 또는 검색 키워드를 넣어주세요. 추가한 항목은 <b>직접 검색</b>에 바로 표시됩니다.</p>
       <label class="field">
         <span>채널 주소 · 영상 링크 · 키워드</span>

@@ -7,7 +7,7 @@ import {
   resolveChannelFromVideo,
 } from '../../catalog/channels/channel-feeds';
 import { requestVideoMetadata } from '../../catalog/search/video-metadata';
-import { type CatalogVideo, isExampleId } from '../../model/catalog-video';
+import { type CatalogVideo, isExampleId, refuseExample } from '../../model/catalog-video';
 import type { FollowedChannel } from '../../model/sources';
 import { type RoomHost, whileBusy } from '../../shared/room';
 import {
@@ -22,7 +22,6 @@ import {
 } from '../core/followed-store';
 import { renderFindPage } from '../core/host';
 import { enrichRecordWithCatalog, knownVideo, loadKnownVideos } from '../core/known-videos';
-import { refuseExample } from '../core/video-actions';
 
 // The roads by which a channel comes to be followed, and the refresh of the feeds.
 

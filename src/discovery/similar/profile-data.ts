@@ -27,7 +27,7 @@ export interface SimilarChannelProfile {
   excludeChannelNames: Set<string>;
 }
 
-export const TOPIC_LABELS: Record<string, string> = {
+const TOPIC_LABELS: Record<string, string> = {
   24: '엔터테인먼트·예능',
   15: '동물·반려동물',
   26: '생활·스타일·꿀팁',
@@ -45,7 +45,7 @@ const TOPIC_SCAN_ORDER = ['15', '24', '26', '27', '28', '19', '17', '10', '20', 
 const MAX_RELATED_VIDEOS = 30;
 
 /** The record's category, else the first topic whose words it has; empty when there is none. */
-export function inferVideoTopicId(video: CatalogVideo): string {
+function inferVideoTopicId(video: CatalogVideo): string {
   const { categoryId = '' } = video;
   if (Object.hasOwn(TOPIC_LABELS, categoryId)) return categoryId;
   return TOPIC_SCAN_ORDER.find(topic => matchesCatalogTopic(video, topic)) ?? '';

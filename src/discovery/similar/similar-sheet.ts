@@ -6,7 +6,7 @@ import { normalizeChannelNameKey } from '../../catalog/channels/channel-data';
 import { receivedVideos } from '../../catalog/received-videos';
 import { peekCatalogSearch } from '../../catalog/search/search-session';
 import { searchableCatalog } from '../../catalog/seeds/offline-catalog';
-import type { CatalogVideo } from '../../model/catalog-video';
+import { type CatalogVideo, refuseExample } from '../../model/catalog-video';
 import { html } from '../../shared/html';
 import { patchMarkup } from '../../shared/patch';
 import {
@@ -22,7 +22,7 @@ import { searchOnFindPage } from '../core/app-search';
 import { find } from '../core/find-state';
 import { followedChannel, followedChannels, followedFeeds } from '../core/followed-store';
 import { enrichRecordWithCatalog, loadKnownVideos } from '../core/known-videos';
-import { readyLibrary, refuseExample, rowsOn, sourceDisplay, toggleSaved } from '../core/video-actions';
+import { readyLibrary, rowsOn, sourceDisplay, toggleSaved } from '../core/video-actions';
 import {
   FOLLOW_FAILED,
   followChannelFromVideoRecord,
@@ -92,9 +92,9 @@ export async function openSimilarChannelsSheet(
   host.sheet(
     '유사 채널 검색',
     html`
-      <div class="find-stack">
+      <div class="stack find-stack">
         ${similarSheetHead(own)}
-        <div id="similar-channels-findings" class="find-stack">${similarSheetFindings(own, sourceDisplay(host).saved)}</div>
+        <div id="similar-channels-findings" class="stack find-stack">${similarSheetFindings(own, sourceDisplay(host).saved)}</div>
       </div>`,
     { ...options, reopen: again => openSimilarChannelsSheet(host, seeds, { ...again, customQuery }) },
   );

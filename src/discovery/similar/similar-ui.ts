@@ -52,7 +52,7 @@ function renderSimilarChannelCardsMarkup(
   savedIds: ReadonlySet<string>,
 ): Markup {
   if (results.length) {
-    return html`<ul class="find-stack">${results.map((result, index) => channelCard(result, index, savedIds))}</ul>`;
+    return html`<ul class="stack find-stack">${results.map((result, index) => channelCard(result, index, savedIds))}</ul>`;
   }
   if (busy) return html`<p class="loading">유사한 주제의 유튜브 채널을 분석하고 있어요…</p>`;
   return html`

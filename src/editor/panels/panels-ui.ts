@@ -31,6 +31,7 @@ function renderControls(editor: EditorState): void {
   if (!area) return;
   editor.rangePreview?.stop();
   if (tab !== 'trim') releaseTrimmer(editor);
+  const panel = panelOf(area, tab);
   for (const button of dialog.querySelectorAll<HTMLElement>('[data-tab]')) {
     const isCurrent = button.dataset.tab === tab;
     button.classList.toggle('active', isCurrent);
@@ -38,7 +39,6 @@ function renderControls(editor: EditorState): void {
   }
   for (const name of STAGE_CLASSES) dialog.classList.toggle(`${name}-adjusting`, name === tab);
 
-  const panel = panelOf(area, tab);
   if (tab === 'caption' && !panel.hasChildNodes()) showCopyTarget(editor);
   patchMarkup(panel, panels[tab](editor));
   if (tab === 'trim') fillTrimPanel(editor);
@@ -56,9 +56,10 @@ function panelOf(area: HTMLElement, tab: EditorTab): HTMLElement {
   const panel = document.createElement('div');
   panel.className = 'tab-panel';
   panel.dataset.panel = tab;
-  area.replaceChildren(panel);
+  // Scrolling needs the layout, which costs nothing before anything has changed.
   area.scrollTop = 0;
   const dialog = area.closest('dialog');
   if (dialog) dialog.scrollTop = 0;
+  area.replaceChildren(panel);
   return panel;
 }

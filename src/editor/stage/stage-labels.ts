@@ -1,5 +1,5 @@
 import { captionPreset } from '../../model/caption-presets';
-import { html, type Markup, setMarkup } from '../../shared/html';
+import { html, setMarkup } from '../../shared/html';
 import { patchMarkup } from '../../shared/patch';
 import type { Editable } from '../core/context';
 import { clipTotals, exportLabel, keptTotalLabel } from '../core/stage-data';
@@ -8,10 +8,7 @@ import type { EditorState } from '../core/state';
 /** Paints what the screen around the stage says about the project. `shown` is the project as it is translated. */
 export function paintLabels(editor: EditorState, shown: Editable): void {
   const { p, find, isYoutube } = editor;
-  const write = (selector: string, text: string | Markup) => {
-    const element = find(selector);
-    if (element) setMarkup(element, html`${text}`);
-  };
+  const write = (selector: string, text: string) => showText(find(selector), text);
   write('.stage-ratio', `${shown.ratio}  /  ${isYoutube ? '링크 미리보기' : '미리보기'}`);
   write('#editor-project-title', shown.title);
   write('.editor-save', JSON.stringify(p) === editor.lastSaved ? '보관됨' : '작업 보관');
@@ -23,15 +20,17 @@ export function paintLabels(editor: EditorState, shown: Editable): void {
   const button = find<HTMLButtonElement>('.editor-bottom [data-edit="export"]');
   if (!button) return;
   button.disabled = !editor.ready || Boolean(p.manualRangesEmpty && !editor.manualSelections.length);
-  setMarkup(button, html`${editor.icon('download')}${exportLabel(totals, Boolean(editor.context.applyToScene))}`);
+  const label = exportLabel(totals, Boolean(editor.context.applyToScene));
+  if (button.textContent !== label) setMarkup(button, html`${editor.icon('download')}${label}`);
+}
+
+/** Leaves a text alone that stands there already: the labels are painted several times for one tap. */
+function showText(element: Element | null, text: string): void {
+  if (element && element.textContent !== text) setMarkup(element, html`${text}`);
 }
 
 /** Paints the tabs of the trim tab's texts, and the chips that lead to them. */
-function paintCopyBar(
-  editor: EditorState,
-  shown: Editable,
-  write: (selector: string, text: string | Markup) => void,
-): void {
+function paintCopyBar(editor: EditorState, shown: Editable, write: (selector: string, text: string) => void): void {
   const tabs = editor.find('.trim-copy-tabs-host');
   if (!tabs) return;
   const copy = editor.activeCopySnapshot(shown);
@@ -58,7 +57,6 @@ function paintSubtitleChip(chip: HTMLElement | null, isHidden: boolean): void {
   const [state, action] = isHidden
     ? ['자막 안 보이게 켜짐 (영상·소리 유지)', '다시 표시']
     : ['자막 표시 중', '안 보이게'];
-  const [bold, emphasised] = [chip.querySelector('b'), chip.querySelector('em')];
-  if (bold) bold.textContent = state;
-  if (emphasised) emphasised.textContent = action;
+  showText(chip.querySelector('b'), state);
+  showText(chip.querySelector('em'), action);
 }

@@ -112,6 +112,7 @@ function rangePreviewOn(editor: EditorState, video: HTMLVideoElement) {
     lastIndex = index;
     editor.trimmer?.setPreviewState({ active, index, message });
     if (bar) bar.hidden = !active;
+    editor.find('.playback-row')?.classList.toggle('is-covered', active);
     if (output) output.textContent = message;
   };
   return createRangePreview(video, {

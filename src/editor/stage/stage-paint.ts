@@ -85,8 +85,19 @@ function paintTexts(editor: EditorState): void {
 
   const canvas = find<HTMLCanvasElement>('.editor-text-canvas');
   const surface = canvas?.getContext('2d');
-  if (surface && !frame.matches(STRIP)) composeFrame(surface, { view, overPlayer: true, time });
+  if (!surface) return;
+  const compose = () => editor.abort.signal.aborted || composeFrame(surface, { view, overPlayer: true, time });
+  clearTimeout(hiddenPaints.get(surface));
+  if (frame.matches(STRIP)) hiddenPaints.set(surface, setTimeout(compose, HIDDEN_PAINT_MS));
+  else compose();
 }
+
+/**
+ * Milliseconds of rest after which a hidden canvas is painted all the same. The first frame in its fonts is slow, and
+ * the tap that brings the canvas into sight shouldn't have to wait for that.
+ */
+const HIDDEN_PAINT_MS = 200;
+const hiddenPaints = new WeakMap<CanvasRenderingContext2D, ReturnType<typeof setTimeout>>();
 
 const written = new WeakMap<Element, string>();
 

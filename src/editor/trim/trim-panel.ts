@@ -62,11 +62,13 @@ function fixedOptions({ p, ready, analyzing, duration, manualSelections }: Edito
 function updateTrimmer(editor: EditorState): boolean {
   const { trimmer, p, history, manualSelections, activeManualIndex } = editor;
   if (!trimmer || mountedWith.get(trimmer) !== fixedOptions(editor)) return false;
-  trimmer.setRange(p.start, p.end, p.cuts ?? null);
-  trimmer.setSelections(manualSelections, activeManualIndex);
-  trimmer.setHistoryState(history.past.length > 0, history.future.length > 0);
-  trimmer.setCues(trimmerCues(editor));
-  showCards(editor);
+  trimmer.batch(() => {
+    trimmer.setRange(p.start, p.end, p.cuts ?? null);
+    trimmer.setSelections(manualSelections, activeManualIndex);
+    trimmer.setHistoryState(history.past.length > 0, history.future.length > 0);
+    trimmer.setCues(trimmerCues(editor));
+    showCards(editor);
+  });
   return true;
 }
 

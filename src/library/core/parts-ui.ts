@@ -1,8 +1,8 @@
 import { openYouTube } from '../../bridge/sites';
-import { EXAMPLE_HAS_NO_VIDEO, isExampleId } from '../../model/catalog-video';
+import { refuseExample } from '../../model/catalog-video';
 import { html, type Markup } from '../../shared/html';
 import { type RoomHost, whileBusy } from '../../shared/room';
-import { messageOf } from '../../shared/text';
+import { messageOf, shortened } from '../../shared/text';
 import './parts.css';
 
 // What the library's cards and sheets have in common.
@@ -20,9 +20,11 @@ export function uploadTools(host: RoomHost, hook: Markup): Markup {
     <button type="button" class="library-tool" data-action="workflow-open-my-channel-sheet">내 채널 설정</button>`;
 }
 
-export function refuseExample(videoId: string): void {
-  if (isExampleId(videoId)) throw new Error(EXAMPLE_HAS_NO_VIDEO);
-}
+/** A title may be of any length, and a toast lies over the page. */
+const TITLE_IN_TOAST = 80;
+
+export const chosenForUpload = (title: string): string =>
+  `‘${shortened(title, TITLE_IN_TOAST)}’ 영상을 업로드 대상으로 선택했어요.`;
 
 export async function watchOnSite(host: RoomHost, videoId: string): Promise<void> {
   refuseExample(videoId);

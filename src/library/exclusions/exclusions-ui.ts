@@ -27,7 +27,7 @@ export const exclusionsView = { query: '', limit: LINK_PAGE, check: { query: '' 
 
 export function exclusionsMarkup(host: RoomHost): Markup {
   return html`
-    <div id="source-exclusions" class="library-stack">
+    <div id="source-exclusions" class="stack library-stack">
       <p class="hint">저장·가져온 영상은 중복 가져오기를 방지하고 검색 목록에는 계속 표시합니다. 직접 제외한 영상은 찾기 목록에서 숨깁니다. 제외를 해제해도 이미 보관함에 있는 링크는 중복 추가하지 않아요.</p>
       <section id="copyright-option-panel" class="library-box" aria-label="저작권 검사 옵션">${copyrightOptionPanelMarkup()}</section>
       <section id="exclusion-downloaded-box" class="library-box" aria-label="보관한 원본 영상 삭제">${downloadedOriginalsExclusionMarkup(host)}</section>

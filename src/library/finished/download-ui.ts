@@ -16,7 +16,7 @@ export function openSavedVideoDownloadSheet(host: RoomHost, video: SavedVideo): 
   host.sheet(
     '완성 영상 폰 폴더 다운로드',
     html`
-      <div class="library-stack">
+      <div class="stack library-stack">
         <p class="lead"><b>${withoutStamp(video.name)}</b> (${megabytes(video)} MB)</p>
         ${way('folder', '📂 원하는 폰 폴더 직접 골라서 저장')}
         ${way('downloads', '📥 다운로드 폴더(kovimbra)에 사본 저장')}

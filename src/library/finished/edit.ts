@@ -77,7 +77,7 @@ function workNotFoundSheet(host: RoomHost): void {
   host.sheet(
     '원본 편집 작업을 찾지 못했어요',
     html`
-      <div class="library-stack">
+      <div class="stack library-stack">
         <p class="lead">이 영상과 연결된 원본 작업이 없거나 원본이 보관되어 있지 않아요. 완성 영상에 포함된 자막을 수정하려면 원본 작업이 필요합니다.</p>
         <button type="button" class="button next" data-work-tab="projects">내 프로젝트에서 원본 찾기</button>
         <button type="button" class="button" data-action="close-sheet">닫기</button>

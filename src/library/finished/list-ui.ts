@@ -99,9 +99,9 @@ function videoCard(host: RoomHost, video: SavedVideo, index: TypeIndex | undefin
   return html`
     <li class="library-card" data-card="${id}">
       <button type="button" class="library-head" data-saved-video="${id}">
-        <span class="library-picture upright" data-own>${icon('video-library')}${picture(video)}<span class="library-play">${icon('play')}</span></span>
+        <span class="card-picture library-upright" data-own>${icon('video-library')}${picture(video)}<span class="library-play">${icon('play')}</span></span>
         <span>
-          <span class="library-type" data-type="${index ? type : 'unknown'}">${index ? completedVideoTypeLabel(type) : '구분 확인 필요'}</span>
+          <span class="eyebrow library-type" data-type="${index ? type : 'unknown'}">${index ? completedVideoTypeLabel(type) : '구분 확인 필요'}</span>
           <b class="library-title">${name}</b>
           <span class="hint">${videoFacts(video)}</span>
           <span class="hint">크게 보기 · 글자 확대</span>

@@ -1,4 +1,5 @@
 import { isVideoId } from '../../model/video-site';
+import { twoDigits } from '../../shared/durations';
 import { readSetting, writeSetting } from '../../shared/settings';
 import { isRecord } from '../../shared/text';
 
@@ -77,7 +78,7 @@ export function originalInfoText(
 ): string {
   const views = amount(info.views);
   const seconds = Math.floor(amount(info.duration) || amount(fallbackDuration) || 0);
-  const length = seconds ? `${Math.floor(seconds / 60)}분 ${String(seconds % 60).padStart(2, '0')}초` : '길이 미확인';
+  const length = seconds ? `${Math.floor(seconds / 60)}분 ${twoDigits(seconds % 60)}초` : '길이 미확인';
   const count = views === null ? '미확인' : `${Math.floor(views).toLocaleString('ko-KR')}회`;
   return `조회수 ${local ? '해당 없음' : count} · 원본 ${length}`;
 }

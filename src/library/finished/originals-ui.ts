@@ -36,7 +36,7 @@ export async function showCompletedOriginal(host: RoomHost, video: SavedVideo, o
       tellFailure({ toast: host.toast, failure: ORIGINALS_NOT_OPENED }, () =>
         showCompletedOriginal(host, video, { fromBack: true, ...extra }),
       );
-    const content = html`<div id="completed-originals" class="library-stack">${originalsMarkup(host, entries)}</div>`;
+    const content = html`<div id="completed-originals" class="stack library-stack">${originalsMarkup(host, entries)}</div>`;
     const list = host.sheet('원본 영상 확인', content, { ...options, reopen }).querySelector('#completed-originals');
     if (list) inspected.set(list, entries);
   } finally {

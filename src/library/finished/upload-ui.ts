@@ -4,6 +4,7 @@ import type { OutputProject } from '../../model/hand-over';
 import { html, type Markup } from '../../shared/html';
 import { icon } from '../../shared/icons';
 import { type RoomHost, tellFailure, whileBusy } from '../../shared/room';
+import { chosenForUpload } from '../core/parts-ui';
 import { savedSources, sources } from '../core/sources';
 import { loaded } from './list';
 import { completedVideoEditTarget } from './originals-data';
@@ -24,7 +25,7 @@ export function sendSavedVideoToUpload(host: RoomHost, video: SavedVideo): Promi
     const name = withoutStamp(video.name).replace(/\.(mp4|webm|mov)$/i, '');
     const project = { ...work, exportId: String(id), title: name, ...(duration > 0 && { duration }) };
     await (await host.neighbours.load('workflow')).sendToUpload({ kind: 'video', file, name, project });
-    host.toast(`‘${name}’ 영상을 업로드 대상으로 선택했어요.`);
+    host.toast(chosenForUpload(name));
   });
 }
 
@@ -55,7 +56,7 @@ function pickMarkup(host: RoomHost): Markup {
     choice(html`data-upload-choose-source="${id}"`, title, `유튜브 ID: ${id}`),
   );
   return html`
-    <div class="library-stack">
+    <div class="stack library-stack">
       <p class="lead">기기에 저장된 완성 영상이나 보관한 유튜브 영상을 선택하면 업로드 화면으로 가져와 제목과 설명을 자동 생성합니다.</p>
       ${choices(`완성된 영상 (${loaded.videos.length}개)`, videos)}
       ${choices(`저장한 유튜브 링크 (${sources.bookmarks.length}개)`, links)}

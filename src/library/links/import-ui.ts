@@ -35,7 +35,7 @@ function showSheet(host: RoomHost, origin: 'saved' | 'workflow'): void {
   host.sheet(
     '유튜브 저장 목록 가져오기',
     html`
-      <div class="library-stack" data-import-origin="${origin}">
+      <div class="stack library-stack" data-import-origin="${origin}">
         <p class="lead">공개 재생목록은 주소로, 비공개 목록은 직접 내보낸 CSV·TXT 파일 또는 개별 영상 링크로 가져옵니다.</p>
         <form id="source-playlist-form" class="library-line-form">
           <label class="field">공개 재생목록 주소<input type="url" name="playlist" required placeholder="${SITE_ORIGIN}/playlist?list=…" autocomplete="off"></label>
@@ -46,7 +46,7 @@ function showSheet(host: RoomHost, origin: 'saved' | 'workflow'): void {
           <button type="button" class="button small" data-action="source-open-takeout">${icon('external')}Google 데이터 내보내기</button>
         </div>
         <p class="hint">내보낸 압축 파일을 풀고 재생목록 CSV를 선택하세요. 나중에 볼 동영상은 자동 동기화되지 않으며, 내보낸 파일에 항목이 있어야 가져올 수 있어요.</p>
-        <form id="source-text-form" class="library-stack">
+        <form id="source-text-form" class="stack library-stack">
           <label class="field">또는 영상 링크 여러 개 붙여넣기<textarea name="text" rows="3" placeholder="한 줄에 하나씩 영상 링크 또는 영상 ID"></textarea></label>
           <button class="button">붙여넣은 목록 읽기</button>
         </form>

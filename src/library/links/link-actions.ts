@@ -1,10 +1,11 @@
 import { writeClipboardText } from '../../bridge/native-platform';
 import { watchLink } from '../../bridge/video-links';
 import { captionPresets, savedTemplate } from '../../model/caption-presets';
+import { refuseExample } from '../../model/catalog-video';
 import type { SavedSource } from '../../model/sources';
 import { html } from '../../shared/html';
 import { type RoomHost, whileBusy } from '../../shared/room';
-import { finishSheet, refuseExample } from '../core/parts-ui';
+import { chosenForUpload, finishSheet } from '../core/parts-ui';
 import { clearSourceBookmarks, removeSourceBookmark, setSourceTemplate } from '../core/source-store';
 import { savedSource, savedSources, sources, withSources } from '../core/sources';
 
@@ -62,7 +63,7 @@ export async function savedTemplateSheet(host: RoomHost, id: string): Promise<vo
   host.sheet(
     '적용 템플릿 고르기',
     html`
-      <div class="library-stack">
+      <div class="stack library-stack">
         <p class="lead library-clamp">${link.title}</p>
         ${templateChoiceGrid(savedTemplate(link).id, 'saved', id)}
       </div>`,
@@ -92,7 +93,7 @@ export function sendSavedSourceToUpload(host: RoomHost, id: string, button: HTML
   return whileBusy(button, host, async () => {
     const link = linkOrFail(host, id);
     await (await host.neighbours.load('workflow')).sendToUpload({ kind: 'link', link });
-    host.toast(`‘${link.title}’ 영상을 업로드 대상으로 선택했어요.`);
+    host.toast(chosenForUpload(link.title));
   });
 }
 

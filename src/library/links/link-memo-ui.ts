@@ -23,7 +23,7 @@ export async function createYoutube(host: RoomHost, id: string, suggestedTitle =
   host.sheet(
     '링크 메모 저장',
     html`
-      <form id="youtube-project-form" class="library-stack">
+      <form id="youtube-project-form" class="stack library-stack">
         <p class="lead">링크를 저장하고 편집 아이디어를 적어두세요.<br>링크 영상은 아이디어 초안으로 보관해요. 직접 편집할 영상은 기기에서 가져오세요.</p>
         <input type="hidden" name="youtubeId" value="${id}">
         <label class="field">보관할 영상 이름<input name="title" value="${title}" required maxlength="${MAX_TITLE}" autocomplete="off"></label>

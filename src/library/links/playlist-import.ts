@@ -2,10 +2,8 @@ import { fetchNativePlaylist } from '../../bridge/native-platform';
 import { isNative } from '../../bridge/plugins';
 import { playlistId, youtubeVideoId } from '../../bridge/video-links';
 import { isSiteImage } from '../../model/video-site';
-import { isRecord } from '../../shared/text';
+import { isRecord, textOf } from '../../shared/text';
 import { type NamedCandidate, sourceTitle } from '../core/source-data';
-
-const textOf = (value: unknown) => (typeof value === 'string' ? value : '');
 
 /** The videos that the public feed of a playlist gives. Only the phone can read one. */
 export async function readPublicPlaylist(address: string): Promise<{ title: string; items: NamedCandidate[] }> {

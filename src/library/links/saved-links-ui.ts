@@ -30,7 +30,7 @@ export function savedLinkCards(host: RoomHost): Markup {
 }
 
 /** The link's own picture when it lies on the site's image host, else the site's usual one. An example has none. */
-export function savedThumbnail({ id, thumbnail }: Pick<SavedSource, 'id' | 'thumbnail'>): string {
+function savedThumbnail({ id, thumbnail }: Pick<SavedSource, 'id' | 'thumbnail'>): string {
   if (isExampleId(id)) return '';
   return thumbnail && isSiteImage(thumbnail) ? thumbnail : thumbnailAddress(id);
 }
@@ -45,7 +45,7 @@ function linkCard(host: RoomHost, link: SavedSource): Markup {
   return html`
     <li class="library-card" data-card="${id}">
       <div class="library-head">
-        <button type="button" class="library-picture" data-bookmark-watch="${id}" aria-label="${title} 썸네일 · 유튜브에서 보기">
+        <button type="button" class="card-picture library-picture" data-bookmark-watch="${id}" aria-label="${title} 썸네일 · 유튜브에서 보기">
           ${picture && html`<img src="${picture}" alt="" loading="lazy" referrerpolicy="no-referrer" data-thumbnail>`}
           <span class="library-play">${icon('play')}</span>
         </button>

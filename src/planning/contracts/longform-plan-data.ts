@@ -11,8 +11,8 @@ import { readSegments, trimmedText } from './untrusted-text';
 // What a planner of long videos is asked and what it may answer: a timeline of chapters and an opening narration.
 
 /** Tokens that the model reads at once; a reply confirms them. */
-export const LONGFORM_CONTEXT_TOKENS = 32_768;
-export const OPENING_SCRIPT_SECONDS = 90;
+const LONGFORM_CONTEXT_TOKENS = 32_768;
+const OPENING_SCRIPT_SECONDS = 90;
 
 export interface LongformPlanRequest {
   requestId?: string;

@@ -18,7 +18,7 @@ export interface SampleCommentRequest {
   segments: TimedText[];
 }
 
-export interface SampleCommentReply {
+interface SampleCommentReply {
   model: typeof STUDIO_MODEL;
   outputId: string;
   isAiExample: true;
@@ -84,7 +84,7 @@ export function validateSampleCommentInput(input: unknown): SampleCommentRequest
 }
 
 /** The reply with its texts trimmed. Fails with the Korean sentence of the first rule that is broken. */
-export function validateSampleCommentResponse(
+function validateSampleCommentResponse(
   reply: unknown,
   { outputId, segments }: Pick<SampleCommentRequest, 'outputId' | 'segments'>,
 ): SampleCommentReply {

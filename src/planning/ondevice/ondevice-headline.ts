@@ -5,7 +5,7 @@ import { isTranslationTarget } from '../../language/language-policy';
 import type { CommentaryOptions, CopyItem, HeadlineOptions, RecommendationCue } from '../../model/recommendation';
 import type { TranslationTarget } from '../../model/translation';
 import { japaneseScript, latinLetter } from '../../shared/script-classes';
-import { cutText, oneLine } from '../../shared/text';
+import { cutText, oneLine, shortened } from '../../shared/text';
 import { trimmedText } from '../contracts/untrusted-text';
 import { normalizeKoreanRankingTitle } from './korean-slips';
 import {
@@ -54,7 +54,7 @@ function usableLine(text: string, taken: string, leastLetters: number, maxLength
   const line = text.trim();
   const isTaken = taken && normCompare(line) === normCompare(taken);
   if (letterCount(line) < leastLetters || isTaken || isTransitionOrDanglingCommentary(line)) return '';
-  return line.length <= maxLength ? line : `${cutText(line, maxLength - 1).trim()}…`;
+  return shortened(line, maxLength);
 }
 
 interface Segment {

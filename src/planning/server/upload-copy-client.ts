@@ -49,7 +49,7 @@ export function uploadCopyServerAddress(): string {
 }
 
 /** Title and description of a reply from the build's deployment. Fails with a sentence when it can't have come from there. */
-export function oracleCopyResult(reply: unknown): Record<'title' | 'description', unknown> {
+function oracleCopyResult(reply: unknown): Record<'title' | 'description', unknown> {
   const { model, location, execution, title, description } = isRecord(reply) ? reply : {};
   const { cluster, namespace, podUid, instanceId } = isRecord(execution) ? execution : {};
   const { instancePrefix, ...expected } = uploadCopyDeployment;

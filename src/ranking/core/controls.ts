@@ -69,7 +69,7 @@ export function sliderField(
   [min, max]: readonly number[],
   shown: Markup,
 ): Markup {
-  return html`<label class="field"><span class="rank-split">${label}${shown}</span>
+  return html`<label class="field"><span class="spread rank-split">${label}${shown}</span>
     <input type="range" ${hook} min="${min}" max="${max}" step="1" value="${value}"></label>`;
 }
 

@@ -9,6 +9,7 @@ import {
   syncRankingSelection,
 } from '../model/history-data';
 import type { RankingProject, RankingRow } from '../model/project-data';
+import { rankingSummary } from '../model/summary-data';
 import { rankingLoadOutput } from '../store/ranking-store';
 import { flushSaves, queueSave, SAVING, saveWithHistory, untilSaved } from './autosave';
 import { observeOutputSave } from './output-save';
@@ -47,6 +48,8 @@ export function changedVisibly(studio: Studio, group = ''): void {
 function leaveOldPicture(studio: Studio): void {
   stopPicture(studio);
   closeViewers(studio);
+  const { total } = rankingSummary(studio.project);
+  showPosition(studio, Math.min(studio.currentTime, total), total);
   studio.error = '';
 }
 

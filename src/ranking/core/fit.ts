@@ -9,7 +9,7 @@ import { catalogSeconds, isOnProject, rowWithId, type Studio } from './state';
 const SAME_SECONDS = 0.01;
 
 /** The fit of the current project. Fails with a sentence when there is none. */
-export function fitPlan(studio: Studio): FitPlan {
+function fitPlan(studio: Studio): FitPlan {
   return rankingFitPlan(studio.project, { catalogDuration: row => catalogSeconds(studio, row) });
 }
 

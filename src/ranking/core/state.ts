@@ -40,7 +40,7 @@ export interface DraftEntry {
   id: string;
   count: number;
   title: string;
-  /** Its number of scenes and its date. */
+  /** The draft's number of scenes and its date. */
   line: string;
   updatedAt: number;
 }

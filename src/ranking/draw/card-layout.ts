@@ -1,4 +1,5 @@
 import type { Surface } from '../../render/picture/surface';
+import { twoDigits } from '../../shared/durations';
 import { type RankingProject, type RankingRow, rankingRows } from '../model/project-data';
 import { type Box, fillBox, frameSurface, WHOLE_FRAME } from './frame';
 import { drawPictureIn, drawProgressBar, hasPicture } from './scene-picture';
@@ -48,7 +49,7 @@ function drawTitles(surface: Surface, { project, theme, title, subtitle, heading
 
 function drawRank(surface: Surface, { row, theme, title, label, note, heading }: SceneView): void {
   fillBox(surface, [44, 842, 100, 100], theme.accent, 22);
-  text(surface, String(row.rank || 1).padStart(2, '0'), 60, 860, 70, 57, theme.background);
+  text(surface, twoDigits(row.rank || 1), 60, 860, 70, 57, theme.background);
   if (heading !== undefined) drawOverlayLines(surface, note, 170, 856, 500, 30, theme.ink, 4, 36);
   else if (title || note) {
     text(surface, label, 170, 856, 500, 36, theme.ink);

@@ -59,7 +59,7 @@ export function drawRankingFrame(
 }
 
 /** The picture over the whole frame, with its blur boxes and nothing else. */
-export function drawRankingVideoFrame(
+function drawRankingVideoFrame(
   canvas: HTMLCanvasElement,
   project: RankingProject,
   row: RankingRow,

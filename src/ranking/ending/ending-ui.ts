@@ -1,6 +1,7 @@
 import { displayTextProject } from '../../language/display-projection';
-import { closeAlone } from '../../shared/dialog';
-import { html, type Markup, partOf, setMarkup } from '../../shared/html';
+import { type OwnSheet, openOwnSheet } from '../../shared/dialog';
+import { pressedButton } from '../../shared/hooks';
+import { html, type Markup, partOf } from '../../shared/html';
 import { messageOf } from '../../shared/text';
 import { thousandth } from '../../timeline/times';
 import './ending-ui.css';
@@ -21,24 +22,15 @@ export interface RankingEndingOptions {
 const STATES = { complete: '완결 · 새 초안에 포함', incomplete: '미완결 · 새 초안에서 제외' };
 
 /** Opens the modal dialog in which the creator says of each scene whether it comes to its end. */
-export function openRankingEnding({ parent, project, getProject, onApply, signal }: RankingEndingOptions): {
-  dialog: HTMLDialogElement;
-  close(): void;
-} {
+export function openRankingEnding({ parent, project, getProject, onApply, signal }: RankingEndingOptions): OwnSheet {
   const snapshot = structuredClone(project);
   const rows = selectedRankingRows(snapshot);
-  const dialog = document.createElement('dialog');
-  dialog.className = 'sheet rank-ending';
-  dialog.setAttribute('aria-label', '장면 마무리 확인');
-  setMarkup(dialog, endingMarkup(rows, displayTextProject(snapshot)));
-  const closing = new AbortController();
+  const sheet = openOwnSheet(
+    { parent, className: 'rank-ending', label: '장면 마무리 확인', signal },
+    endingMarkup(rows, displayTextProject(snapshot)),
+  );
+  const { dialog, close } = sheet;
   const statuses = new Map<Element, SceneReview['status']>();
-
-  function close(): void {
-    closing.abort();
-    dialog.close();
-    dialog.remove();
-  }
 
   function choose(button: HTMLElement, status: keyof typeof STATES): void {
     const section = button.closest('section');
@@ -78,8 +70,8 @@ export function openRankingEnding({ parent, project, getProject, onApply, signal
     }
   }
 
-  function onClick({ target }: Event): void {
-    const button = target instanceof Element ? target.closest('button') : null;
+  function onClick(event: Event): void {
+    const button = pressedButton(event);
     const action = button?.dataset.ending;
     if (!button) return;
     if (action === 'close') close();
@@ -87,13 +79,8 @@ export function openRankingEnding({ parent, project, getProject, onApply, signal
     else if (action === 'complete' || action === 'incomplete') choose(button, action);
   }
 
-  dialog.addEventListener('click', onClick, { signal: closing.signal });
-  closeAlone(dialog, close, closing.signal);
-  parent.append(dialog);
-  dialog.showModal();
-  signal?.addEventListener('abort', close, { signal: closing.signal });
-  if (signal?.aborted) close();
-  return { dialog, close };
+  dialog.addEventListener('click', onClick, { signal: sheet.signal });
+  return sheet;
 }
 
 function endingMarkup(rows: readonly RankingRow[], shown: RankingProject): Markup {

@@ -1,27 +1,18 @@
 import { defaultVideoTitle, thumbnailAddress, youtubeVideoId } from '../../bridge/video-links';
 import { type CatalogQueryOptions, catalogQuery } from '../../catalog/catalog-data';
+import { defaultSearchSettings } from '../../catalog/search-settings';
 import type { CatalogVideo } from '../../model/catalog-video';
 import { clamp } from '../../timeline/times';
 import { isShortRankingCandidate } from '../model/summary-data';
 
-export const RANKING_FINDER_LIMIT = 50;
+const RANKING_FINDER_LIMIT = 50;
 
-export const RANKING_FINDER_OPTIONS: CatalogQueryOptions = {
-  query: '',
-  topic: 'all',
-  country: '',
-  language: 'ko',
-  order: 'collected',
-  days: 0,
-  duration: 'all',
-  minViews: 0,
-  ccOnly: false,
-};
+const RANKING_FINDER_OPTIONS: CatalogQueryOptions = defaultSearchSettings();
 
 export type FinderVideo = CatalogVideo & Required<Pick<CatalogVideo, 'title' | 'channel' | 'thumbnail'>>;
 
 /** A record with all that the finder shows of it; null when its id names no video. */
-export function rankingFinderCandidate(record: CatalogVideo): FinderVideo | null {
+function rankingFinderCandidate(record: CatalogVideo): FinderVideo | null {
   const id = youtubeVideoId(record.id);
   if (!id) return null;
   const { title, channel } = record;

@@ -1,7 +1,7 @@
 import { koreanSlips } from '../../language/subtitle-translation-data';
 import type { RankingCopyScene } from '../../model/planning';
 import type { TranslationTarget } from '../../model/translation';
-import { emoji } from '../../shared/script-classes';
+import { emoji } from '../../shared/emoji';
 import { type RankingProject, type RankingRow, selectedRankingRows } from './project-data';
 
 // The titles and descriptions that a language model writes for the scenes.

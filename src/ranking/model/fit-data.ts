@@ -119,7 +119,7 @@ function shareOut(spare: number, scenes: FitScene[]): void {
 }
 
 /** As many whole shorts as fit, by rank: nothing is cut or stretched. */
-export function wholeShortRankingPlan(
+function wholeShortRankingPlan(
   project: RankingProject,
   {
     budget = project.budget || 60,

@@ -177,7 +177,7 @@ export function rankingTheme(id: string | undefined): RankingTheme {
 
 const NO_VIDEO = { label: '', note: '', sourceId: '', sourceName: '', duration: 0, start: 0, end: 0 };
 
-export function emptyRankingRow(rank: number): RankingRow {
+function emptyRankingRow(rank: number): RankingRow {
   return { id: crypto.randomUUID(), rank, ...NO_VIDEO };
 }
 

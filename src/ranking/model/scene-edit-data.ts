@@ -7,7 +7,7 @@ import type { DisplayProjection } from '../../model/translation';
 import { isRecord } from '../../shared/text';
 import { clamp, HAIR, LONGEST_SECONDS, thousandth } from '../../timeline/times';
 import type { RankingProject, RankingRow, SceneEdit } from './project-data';
-import { rankingSpeechLanguage } from './speech-data';
+import { isSpeechOfOtherSource, rankingSpeechLanguage } from './speech-data';
 
 // A row's scene goes through the editor as a project of its own, and comes back into the row.
 
@@ -44,7 +44,9 @@ export function rankingSceneProject(project: RankingProject, row: RankingRow): S
 
 function newScene(project: RankingProject, row: RankingRow): SceneEdit {
   const { label, note, spokenCues = [] } = shownRow(project, row).row;
-  const cues = project.rankingCaptionMode === 'speech' ? spokenCues : [];
+  // A scene edit is never recognised again: it would keep the lines of another video for good.
+  const isOwnSpeech = !isSpeechOfOtherSource(row);
+  const cues = project.rankingCaptionMode === 'speech' && isOwnSpeech ? spokenCues : [];
   const title = label || row.sourceName;
   const { fit, videoScale } = rowPicture(row);
   return {
@@ -59,7 +61,7 @@ function newScene(project: RankingProject, row: RankingRow): SceneEdit {
     autoSubtitles: cues.length > 0,
     subtitleCues: cues,
     // A copy of its own: the editor corrects the one list and keeps the other.
-    asrSubtitleCues: structuredClone(row.spokenCues ?? []),
+    asrSubtitleCues: isOwnSpeech ? structuredClone(row.spokenCues ?? []) : [],
     aiLanguage: rankingSpeechLanguage(project),
     subtitleLanguage: 'original',
     captionEmphasis: 'off',
@@ -95,7 +97,7 @@ export function rankingSceneCuts(row: RankingRow): KeptSegment[] {
     .filter(({ start, end }) => end > start);
 }
 
-/** Whose scene the editor was opened on. */
+/** What names the scene that the editor was opened on. */
 export interface SceneIdentity {
   projectId: string;
   rowId: string;

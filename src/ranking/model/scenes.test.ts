@@ -2,7 +2,13 @@ import { expect, test } from 'vitest';
 import { applyRankingCopy, needsRankingCopy } from './copy-data';
 import type { RankingProject, SceneEdit } from './project-data';
 import { applyRankingSceneEdit, rankingSceneCuts, rankingSceneProject, sceneEditKey } from './scene-edit-data';
-import { isRankingSoundCue, rankingSceneCaption, rankingSpeechCues } from './speech-data';
+import {
+  isRankingSoundCue,
+  RANKING_SPEECH_ENGINE,
+  rankingSceneCaption,
+  rankingSpeechCues,
+  rankingSpeechKey,
+} from './speech-data';
 import { editScene, rankingOf, rowOf, translate } from './testing';
 
 function applied(project: RankingProject, changes: Partial<SceneEdit>): RankingProject {
@@ -58,6 +64,17 @@ test('the edit of another source gives nothing', () => {
   editScene(project, 1, { sourceId: 'earlier', cuts: [{ start: 2, end: 3 }] });
   expect(rankingSceneCuts(rowOf(project, 1))).toEqual([{ start: 0, end: 10 }]);
   expect(rankingSceneProject(project, rowOf(project, 1))).toMatchObject({ videoScale: 1, fit: 'cover' });
+});
+
+test("a scene opens with the speech of its own video, never with that of the row's previous one", () => {
+  const spokenCues = [{ start: 1, end: 2, text: 'Hello' }];
+  const project = rankingOf([{ spokenCues }], { rankingCaptionMode: 'speech' });
+  const row = rowOf(project, 1);
+  const heard = { language: 'english', engine: RANKING_SPEECH_ENGINE, complete: true, processedUntil: 10 } as const;
+  row.speechCache = { ...heard, key: rankingSpeechKey(row, 'english'), segments: spokenCues };
+  expect(rankingSceneProject(project, { ...row, end: 5 }).subtitleCues).toEqual(spokenCues);
+  const swapped = rankingSceneProject(project, { ...row, sourceId: 'another' });
+  expect(swapped).toMatchObject({ autoSubtitles: false, subtitleCues: [], asrSubtitleCues: [] });
 });
 
 test("AI copy replaces its own notes, never the creator's, and is due again for another video", () => {

@@ -4,7 +4,7 @@ import type { RankingRow } from './project-data';
 /** What is known about the length of a source, in seconds. */
 export type SourceLength = { known: false } | { known: true; duration: number; withinImportLimit: boolean };
 
-export function sourceMinuteCapacity(seconds: unknown): SourceLength {
+function sourceMinuteCapacity(seconds: unknown): SourceLength {
   const duration = Number(seconds);
   if (!Number.isFinite(duration) || duration <= 0) return { known: false };
   return { known: true, duration, withinImportLimit: duration <= MAX_SOURCE_SECONDS };

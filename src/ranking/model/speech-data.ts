@@ -1,4 +1,5 @@
 import type { SourceLanguage, SubtitleCue, TranscriptSegment } from '../../model/transcript';
+import { parseJson } from '../../shared/settings';
 import { isTextUpTo } from '../../shared/text';
 import { PHONE_ASR_ENGINE } from '../../speech/transcript/transcript-cache';
 import { HAIR } from '../../timeline/times';
@@ -12,6 +13,12 @@ export const rankingSpeechLanguage = (project: RankingProject): SourceLanguage =
 /** A key that changes with all that recognised speech depends on. */
 export function rankingSpeechKey({ sourceId, start, end }: RankingRow, language: SourceLanguage): string {
   return JSON.stringify([sourceId, start, end, language, RANKING_SPEECH_ENGINE]);
+}
+
+/** Whether the row's speech was recognised in a video that it had before. Such speech stays until production replaces it. */
+export function isSpeechOfOtherSource({ speechCache, sourceId }: RankingRow): boolean {
+  const key = parseJson(speechCache?.key ?? '');
+  return Array.isArray(key) && key[0] !== sourceId;
 }
 
 const SOUNDS = [

@@ -1,5 +1,6 @@
 import { totalSeconds } from '../../timeline/kept-time';
 import { clamp } from '../../timeline/times';
+import { trimTime } from '../../timeline/trim-range';
 import { rankCardSettings } from './cards-data';
 import { playingRows, type RankingProject, type RankingRow } from './project-data';
 import { rankingSceneCuts } from './scene-edit-data';
@@ -103,7 +104,4 @@ export function segmentSourceTime(segment: RankingSegment, local: number): numbe
 }
 
 /** Seconds as "1:15.3". */
-export function rankingTime(seconds = 0): string {
-  const tenths = Math.round(10 * Math.max(0, seconds || 0));
-  return `${Math.floor(tenths / 600)}:${((tenths % 600) / 10).toFixed(1).padStart(4, '0')}`;
-}
+export const rankingTime = (seconds = 0): string => trimTime(seconds);

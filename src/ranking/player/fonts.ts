@@ -25,8 +25,24 @@ function lettersOf(project: RankingProject): string {
 export async function loadCardFont(project: RankingProject): Promise<void> {
   const family = rankCardFamily(rankCardSettings(project).font);
   const sample = `Ranking 12345 한글${lettersOf(project)}`;
-  const faces = await document.fonts.load(`800 24px ${family}`, sample).catch(() => []);
+  const load = () => document.fonts.load(`800 24px ${family}`, sample);
+  const faces = await load().catch(() => {
+    declareAnew(family);
+    return load().catch(() => []);
+  });
   if (!faces.length) throw new Error('순위 화면 글꼴을 불러오지 못했어요. 다시 시도해주세요.');
+}
+
+/** A browser never asks again for a face that has failed once. One that is declared anew is another face. */
+function declareAnew(family: string): void {
+  for (const sheet of document.styleSheets) {
+    for (const [index, rule] of [...sheet.cssRules].entries()) {
+      if (!(rule instanceof CSSFontFaceRule) || !rule.style.getPropertyValue('font-family').includes(family)) continue;
+      const { cssText } = rule;
+      sheet.deleteRule(index);
+      sheet.insertRule(cssText, index);
+    }
+  }
 }
 
 /** Loads the font of the layouts, and those of the rows' scene edits. */

@@ -84,8 +84,9 @@ test('every failure has its sentence, and the player works afterwards', async ()
   for (const [project, sentence] of failures) {
     await expect(player.play(project, { record: true })).rejects.toThrow(sentence);
   }
-  vi.spyOn(document.fonts, 'load').mockRejectedValueOnce(new Error('offline'));
+  const fonts = vi.spyOn(document.fonts, 'load').mockRejectedValue(new Error('offline'));
   await expect(player.play(ranking())).rejects.toThrow('순위 화면 글꼴을 불러오지 못했어요.');
+  fonts.mockRestore();
 
   const starts = vi.spyOn(MediaRecorder.prototype, 'start');
   const fill = () => (starts.mock.contexts[0] as MediaRecorder).dispatchEvent(new Event('error'));

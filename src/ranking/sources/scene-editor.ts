@@ -2,7 +2,6 @@ import type { EditorSession } from '../../editor/core/context';
 import type { Project } from '../../model/project';
 import type { TranscriptSegment } from '../../model/transcript';
 import { icon } from '../../shared/icons';
-import { parseJson } from '../../shared/settings';
 import { untilSaved } from '../core/autosave';
 import { changed, selectRank } from '../core/edits';
 import { lock } from '../core/lock';
@@ -10,6 +9,7 @@ import { closeViewers, drawActiveRow, releasePlayer, showPosition } from '../cor
 import { isDisposed, rowWithId, type Studio } from '../core/state';
 import type { RankingRow } from '../model/project-data';
 import { applyRankingSceneEdit, rankingSceneProject, sceneEditKey } from '../model/scene-edit-data';
+import { isSpeechOfOtherSource } from '../model/speech-data';
 import { rankingTime, rankingTimeline } from '../model/timeline-data';
 import { rankingLoadSource } from '../store/ranking-store';
 
@@ -73,9 +73,9 @@ async function openScene(studio: Studio, row: RankingRow, onClose: () => void): 
 }
 
 /** What was recognised in the row's video. Speech of a video that the row had before is none of this scene. */
-function knownSpeech({ speechCache, spokenCues, sourceId }: RankingRow): TranscriptSegment[] | undefined {
-  const key = parseJson(speechCache?.key ?? '');
-  if (Array.isArray(key) && key[0] !== sourceId) return undefined;
+function knownSpeech(row: RankingRow): TranscriptSegment[] | undefined {
+  if (isSpeechOfOtherSource(row)) return undefined;
+  const { speechCache, spokenCues } = row;
   return structuredClone(
     speechCache?.segments ?? spokenCues?.map(({ start, end, text, words }) => ({ start, end, text, words })),
   );

@@ -23,7 +23,7 @@ export interface FetchProgress {
 
 export const percentOf = ({ progress }: FetchProgress): number => clamp(progress || 0, 0, 100);
 
-export interface SelectedOriginal {
+interface SelectedOriginal {
   blob: Blob;
   title?: string;
   /** The file lay in the ranking store already. */
@@ -31,7 +31,7 @@ export interface SelectedOriginal {
 }
 
 /** The original of exactly this video: the stored one, else a new download. */
-export async function rankingSelectedOriginal(
+async function rankingSelectedOriginal(
   videoId: string,
   { signal, onProgress }: { signal: AbortSignal; onProgress(status: FetchProgress): void },
 ): Promise<SelectedOriginal> {

@@ -1,7 +1,7 @@
 import type { DBSchema, IDBPTransaction } from 'idb';
 import { onDeviceDatabase, transact } from '../../shared/database';
 import type { RankingHistory } from '../model/history-data';
-import { savedMediaId } from '../model/output-data';
+import { rankingExportTarget, savedMediaId } from '../model/output-data';
 import type { RankingOutput, RankingProject } from '../model/project-data';
 
 // All of a ranking that outlives a restart. Every write is one transaction; their order is the caller's to keep.
@@ -89,7 +89,7 @@ export async function rankingProjects(): Promise<RankingProject[]> {
 export async function rankingSavedOutput({ id }: { id?: string | number }): Promise<RankingOutput | undefined> {
   if (!id) return undefined;
   for await (const { value } of (await open()).transaction('outputs').store) {
-    if (savedMediaId(value) === String(id)) return value;
+    if (rankingExportTarget({ id }, [value])) return value;
   }
   return undefined;
 }

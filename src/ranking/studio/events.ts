@@ -1,5 +1,4 @@
-import { matches } from '../../shared/hooks';
-import { pressedButton } from '../core/dialog';
+import { matches, pressedButton } from '../../shared/hooks';
 import { bringIntoView, fail, isBusy, type Studio, type StudioField } from '../core/state';
 import { clockChange, clockClicks, clockInput } from './clock-designer';
 import { lookChanges, lookClicks, lookInputs } from './look-actions';

@@ -8,11 +8,11 @@ import { FRAME_HEIGHT, FRAME_WIDTH } from '../model/cards-data';
 
 const heading = html`
   <header class="rank-head">
-    <p class="rank-eyebrow">나만의 큐레이션 스튜디오</p>
+    <p class="eyebrow">나만의 큐레이션 스튜디오</p>
     <h1>쇼츠 베스트 컷 <small>NEW</small></h1>
     <p class="rank-lead">좋은 장면을 모아, 끝까지 보게 만드는 순서로.</p>
     <section class="panel rank-quick" aria-label="순위 영상 바로 편집"></section>
-    <div class="rank-split"><p class="status rank-save-status" role="status"></p>${historyGroup}</div>
+    <div class="spread rank-split"><p class="status rank-save-status" role="status"></p>${historyGroup}</div>
     <div class="actions rank-head-actions">
       ${actionButton('new', '＋ 새 쇼츠 베스트 컷')}
       ${actionButton('short-ranking', '짧은 영상으로 새 랭킹')}
@@ -50,7 +50,7 @@ const liveControls = html`
 
 const previewColumn = () => html`
   <section class="panel rank-preview">
-    <div class="rank-split"><h2 class="rank-preview-heading">완성 화면 미리보기</h2><span class="hint">9:16 · 720p</span></div>
+    <div class="spread rank-split"><h2 class="rank-preview-heading">완성 화면 미리보기</h2><span class="hint">9:16 · 720p</span></div>
     <div class="rank-frame">
       <canvas width="${FRAME_WIDTH}" height="${FRAME_HEIGHT}" role="img" aria-label="쇼츠 베스트 컷 세로 미리보기"></canvas>
     </div>
@@ -74,8 +74,8 @@ export function frameMarkup(): Markup {
       ${heading}
       <div class="rank-columns">${editingColumn}${previewColumn()}</div>
       <section class="rank-drafts">
-        <div class="rank-split">
-          <div><p class="rank-eyebrow">다음 아이디어도 여기서</p><h2>내 쇼츠 베스트 컷 초안</h2></div>
+        <div class="spread rank-split">
+          <div><p class="eyebrow">다음 아이디어도 여기서</p><h2>내 쇼츠 베스트 컷 초안</h2></div>
           ${actionButton('demo', html`${icon('play')}예시로 연습하기`)}
         </div>
         <div class="rank-draft-list"></div>
@@ -86,7 +86,7 @@ export function frameMarkup(): Markup {
 
 /** The first line of a numbered panel. */
 export function panelHead(number: string, title: string, tag: string): Markup {
-  return html`<div class="rank-split"><h2><span class="rank-number">${number}</span> ${title}</h2><span class="hint">${tag}</span></div>`;
+  return html`<div class="spread rank-split"><h2><span class="rank-number">${number}</span> ${title}</h2><span class="hint">${tag}</span></div>`;
 }
 
 export function draftsMarkup({ drafts, project }: Studio): Markup {

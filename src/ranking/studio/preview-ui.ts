@@ -14,7 +14,7 @@ import type { ProductionState } from '../production/production-data';
 export function healthMarkup({ budget }: RankingProject, { summary, canRender, message }: ProductionState): Markup {
   const { total, ready, cardTotal } = summary;
   return html`
-    <div class="rank-split">
+    <div class="spread rank-split">
       <p><b>${oneDecimal(total)}</b> / ${budget}초</p>
       <span class="hint">${ready}개 장면 · 순위 화면 ${oneDecimal(cardTotal)}초</span>
     </div>

@@ -27,7 +27,7 @@ export function productionMarkup(studio: Studio, state: ProductionState): Markup
   const showsSpeech = project.rankingCaptionMode === 'speech';
   const message = state.pending ? `남은 원본 ${state.pending}개를 차례로 연결한 뒤 영상을 제작합니다.` : state.message;
   return html`
-    <div class="rank-split"><h2>영상 제작</h2><span class="hint">${countLine(state)}</span></div>
+    <div class="spread rank-split"><h2>영상 제작</h2><span class="hint">${countLine(state)}</span></div>
     <div class="rank-fields">
       ${choiceField('영상에 표시할 언어', projectField('outputLanguage'), DISPLAY_LANGUAGES, project.outputLanguage ?? 'original')}
       ${choiceField('원본 말소리 언어', projectField('speechLanguage'), SOURCE_LANGUAGES, rankingSpeechLanguage(project))}

@@ -1,5 +1,6 @@
 import { shortLink } from '../../bridge/video-links';
 import { displayTextProject } from '../../language/display-projection';
+import { twoDigits } from '../../shared/durations';
 import { html, type Markup } from '../../shared/html';
 import { icon } from '../../shared/icons';
 import { actionButton, choiceField, oneDecimal, secondsField, textField } from '../core/controls';
@@ -19,8 +20,6 @@ import { panelHead } from './frame-ui';
 import { countChoices, projectField } from './settings-ui';
 
 const LONGEST_NOTE = 72;
-
-const twoDigits = (rank: number) => String(rank).padStart(2, '0');
 
 const usedSeconds = (row: RankingRow) => oneDecimal(rankingDuration(row));
 
@@ -70,7 +69,7 @@ export function scenesMarkup(studio: Studio, labelOf: (row: RankingRow) => strin
     <ol class="rank-list" aria-label="편집할 순위">${rankingRows(project).map(row => rankEntry(studio, row, labelOf(row)))}</ol>
     ${actionButton('add-rank', `＋ 순위 추가하기 (${count + 1}위)`)}
     ${sceneMarkup(studio, activeRow(studio))}
-    <div class="rank-split">
+    <div class="spread rank-split">
       <span class="hint">빈 순위는 자동으로 건너뜁니다</span>
       ${actionButton('next', `${nextRank(project, active)}위로 이동 →`)}
     </div>`;
@@ -117,7 +116,7 @@ function sceneMarkup(studio: Studio, row: RankingRow): Markup {
   const { id, rank, sourceId, sourceName, youtubeUrl = '' } = row;
   return html`
     <div class="rank-scene" data-row="${id}">
-      <div class="rank-split">
+      <div class="spread rank-split">
         <h3>${rank}위 장면</h3>
         <div class="actions">
           ${studio.project.count > 1 && actionButton('remove-rank', '이 순위 빼기')}
@@ -130,7 +129,7 @@ function sceneMarkup(studio: Studio, row: RankingRow): Markup {
           <span>${capacityLabel(studio, row)}</span><span>${originalDetails(row)}</span></span>
         ${actionButton('source', sourceId ? '원본 바꾸기' : '영상 선택')}
       </div>
-      <div class="rank-split">
+      <div class="spread rank-split">
         ${actionButton('find', '수집된 영상에서 찾기 →')}<span class="hint">링크 선택 후 원본을 연결하세요</span>
       </div>
       <input type="file" class="rank-file" accept="video/*" aria-label="${rank}위 영상 파일" hidden>
@@ -165,7 +164,7 @@ function trimMarkup(row: RankingRow): Markup {
   const percent = (seconds: number) => Math.max(0, (100 * seconds) / duration) || 0;
   return html`
     <button type="button" class="button" data-rank-edit="${id}">${rank}위 영상 편집하기 · 파형·자막·폰트</button>
-    <div class="rank-split"><h4>사용할 구간</h4><span class="hint">시작·끝을 바꾸면 해당 프레임이 보여요</span></div>
+    <div class="spread rank-split"><h4>사용할 구간</h4><span class="hint">시작·끝을 바꾸면 해당 프레임이 보여요</span></div>
     <div class="rank-track"><span style="left: ${percent(start)}%; width: ${percent(rankingDuration(row))}%"></span></div>
     <div class="rank-fields">
       ${secondsField('시작 (초)', rowField('start'), start, 0, duration)}

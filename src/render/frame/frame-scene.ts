@@ -42,7 +42,7 @@ export function frameScene(surface: Surface, view: FrameView, template: CaptionP
   };
 }
 
-export const headingText = (view: FrameView, template: CaptionPreset): string =>
+const headingText = (view: FrameView, template: CaptionPreset): string =>
   view.headline || template.headline || '핵심 장면을 한눈에';
 
 /** The commentary that a frame shows; empty when there is none. */

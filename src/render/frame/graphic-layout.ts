@@ -33,7 +33,7 @@ const BASE_STYLES: Record<string, StyleRow | undefined> = {
 };
 
 /** The template's own card style, laid over the one that goes with its id. */
-export function graphicCardStyle({ id, layout }: CaptionPreset): CaptionCardStyle {
+function graphicCardStyle({ id, layout }: CaptionPreset): CaptionCardStyle {
   const [background, foreground, label, border, stripe, weight] = BASE_STYLES[id] ?? FRAME_STYLE;
   return { background, foreground, label, border, stripe, weight, ...layout?.captionCard };
 }

@@ -1,6 +1,7 @@
 import type { TextSurface } from '../../language/subtitle-language';
 import { APP_FONT } from '../../model/look';
-import { hangul, japaneseScript, kana, replaceEmoji } from '../../shared/script-classes';
+import { replaceEmoji } from '../../shared/emoji';
+import { hangul, japaneseScript, kana } from '../../shared/script-classes';
 import { cutText } from '../../shared/text';
 
 // Breaks texts into rows that fit.

@@ -21,7 +21,7 @@ type View = Omit<NavSnapshot, 'scrollY'>;
 const currentView = (): View => ({ route: state.route, ...state.tabs });
 
 /** Two snapshots that show the same page on the same tab. */
-export function isSameNavView(a: View | undefined, b: View | undefined): boolean {
+function isSameNavView(a: View | undefined, b: View | undefined): boolean {
   if (!a || !b || a.route !== b.route) return false;
   const tab = tabOfRoute[a.route];
   return tab === undefined || a[tab] === b[tab];
@@ -40,7 +40,7 @@ const hasOverlays = ({ reopenSheetChain, returnBatchId, returnEditorProjectId }:
   Boolean(reopenSheetChain || returnBatchId || returnEditorProjectId);
 
 /** Remembers a view that is being left. The same view twice in a row counts once. */
-export function pushRouteHistory(snapshot = captureNavSnapshot()): void {
+function pushRouteHistory(snapshot = captureNavSnapshot()): void {
   if (hasOverlays(snapshot) || !isSameNavView(state.routeHistory.at(-1), snapshot)) {
     state.routeHistory = [...state.routeHistory, snapshot].slice(-MAX_SNAPSHOTS);
   }
@@ -224,7 +224,7 @@ export function stampDialogs(): void {
 }
 
 /** The dialog that was opened last; one that isn't modal loses to any that is. */
-export function topOpenDialog(): HTMLDialogElement | undefined {
+function topOpenDialog(): HTMLDialogElement | undefined {
   const order = (dialog: HTMLDialogElement) => Number(dialog.dataset.openSeq ?? 0);
   return [...document.querySelectorAll<HTMLDialogElement>('dialog[open]')].reduce<HTMLDialogElement | undefined>(
     (top, dialog) => (top && order(top) > order(dialog) ? top : dialog),

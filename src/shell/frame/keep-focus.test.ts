@@ -18,3 +18,16 @@ test('the focus waits beside a busy button and comes back, and stays near one th
   const focused = [await show('busy'), await show('still busy'), await show('idle'), await show('gone')];
   expect(focused).toEqual(['around', 'around', 'save', 'around']);
 });
+
+test('the focus comes back to a button that was busy while its dialog opened', async () => {
+  const page = document.body.appendChild(document.createElement('div'));
+  patchMarkup(page, html`<p><button id="open">열기</button></p><dialog><button>닫기</button></dialog>`);
+  const [button, dialog] = [partOf<HTMLButtonElement>(page, '#open'), partOf<HTMLDialogElement>(page, 'dialog')];
+  button.focus();
+  button.disabled = true;
+  await Promise.resolve();
+  dialog.showModal();
+  button.disabled = false;
+  dialog.close();
+  await expect.poll(() => document.activeElement?.id).toBe('open');
+});

@@ -11,6 +11,9 @@ export function installFocusKeeper(): void {
 
   document.addEventListener('focusin', event => {
     if (event.target === standIn) return;
+    const [left] = path;
+    const dialog = event.target instanceof Element && event.target.closest('dialog');
+    if (dialog && left && !left.closest('dialog')) returnAfter(dialog, left);
     standIn = undefined;
     path = event.composedPath().filter(target => target instanceof HTMLElement);
   });
@@ -36,6 +39,15 @@ export function installFocusKeeper(): void {
 
   const changes = { subtree: true, childList: true, attributeFilter: ['disabled', 'hidden'] };
   new MutationObserver(follow).observe(document.body, changes);
+}
+
+/** The platform hands the focus back only to a control that had it; one that was busy opening the dialog had not. */
+function returnAfter(dialog: HTMLDialogElement, opener: HTMLElement): void {
+  const comeBack = () => {
+    const isLost = document.activeElement === document.body || dialog.contains(document.activeElement);
+    if (isLost && !dialog.open && !opener.matches(':read-write')) opener.focus({ preventScroll: true });
+  };
+  dialog.addEventListener('close', comeBack, { once: true });
 }
 
 const isUsable = (element: HTMLElement) =>

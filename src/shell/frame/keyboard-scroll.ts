@@ -1,7 +1,7 @@
 import { isTextFieldElement } from '../../shared/text-field';
 
 /** Brings the field that is being typed in back into sight. The editor looks after its own fields. */
-export function scrollFocusedFieldAboveKeyboard(): void {
+function scrollFocusedFieldAboveKeyboard(): void {
   const field = document.activeElement;
   if (!isTextFieldElement(field) || field.closest('#editor')) return;
   requestAnimationFrame(() => {

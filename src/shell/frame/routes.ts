@@ -159,7 +159,7 @@ export function updateNavBackVisibility(): void {
 }
 
 /** Closes every open video viewer and template demo: they belong to the page that is being left. */
-export function closeTransientViewers(): void {
+function closeTransientViewers(): void {
   const viewers = document.querySelectorAll<HTMLDialogElement>('dialog:is(.video-viewer, .template-demo)[open]');
   for (const viewer of viewers) viewer.close();
 }

@@ -75,7 +75,7 @@ export function activeSheetChain(): SheetEntry[] {
 }
 
 /** Shows the sheet under the current one; false when there is none. */
-export function stepBackSheet(): boolean {
+function stepBackSheet(): boolean {
   for (let entry = state.sheetStack.pop(); entry; entry = state.sheetStack.pop()) {
     if (!entry.reopen) continue;
     state.currentSheetEntry = undefined;

@@ -6,16 +6,10 @@ import { importSourceLinks } from '../../library/core/source-store';
 import { reloadSources, saveSources } from '../../library/core/sources';
 import { parseSourceText } from '../../library/links/link-list';
 import * as screens from '../../library/screens';
-import { figure, millisecondsOf, SCREEN_FRAME_MS } from '../../shared/bench';
+import { figure, millisecondsOf, SCREEN_FRAME_MS, timeOf } from '../../shared/bench';
 import { job, testLibrary, videoId } from './testing';
 
 const { host, services, rooms, reset } = testLibrary();
-
-async function timeOf(work: () => Promise<unknown>): Promise<number> {
-  const start = performance.now();
-  await work();
-  return performance.now() - start;
-}
 
 const links = (count: number) =>
   Array.from({ length: count }, (_, index) => ({ id: videoId(index), title: `${index} ${'긴 제목 '.repeat(40)}` }));

@@ -11,7 +11,7 @@ import { addPage, render } from '../frame/routes';
 import { closeSheet, sheet } from '../frame/sheet';
 import { state } from '../frame/state';
 import { testFrame } from '../frame/testing';
-import { confirmSheet } from '../screens/info-sheets';
+import { confirmSheet } from '../screens/confirm-sheet';
 import * as projects from '../screens/projects';
 
 // The library's screens live on the sheet, the history and the dispatcher, so they are tested in the real frame.

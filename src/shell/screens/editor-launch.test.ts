@@ -5,6 +5,9 @@ import '../rooms';
 import { launchEditor } from './editor-launch';
 import { clearProjects, newProject } from './projects';
 
+// On a busy machine hundreds of modules take longer to come than a test may last.
+await Promise.all([import('../../editor/session'), import('../../workflow/room')]);
+
 beforeEach(async () => {
   setMarkup(document.body, html`<main id="main"></main><dialog id="sheet"></dialog><div id="toast"></div>`);
   await clearProjects();

@@ -61,6 +61,8 @@ async function importSharedVideo({ videoUrl, videoName }: SharedVideo): Promise<
   if (!reply.ok) throw new Error('공유된 영상 파일을 읽지 못했어요.');
   const title = titleOf(videoName) || '공유 영상';
   const blob = await reply.blob();
+  // A share can start the app, and the new project takes the design of the draft's channel.
+  if (workflowDraft().creatorChannelId) await neighbours.load('creator').catch(() => undefined);
   const project = { ...newProject('file', workflowDraft().style), title, headline: title };
   return { project: await saveProjectWithVideo(project, blob), blob };
 }

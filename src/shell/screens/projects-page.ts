@@ -10,8 +10,8 @@ import { render } from '../frame/routes';
 import { closeSheet } from '../frame/sheet';
 import { state } from '../frame/state';
 import { toast } from '../frame/toast';
+import { confirmSheet } from './confirm-sheet';
 import { openProject } from './editor-launch';
-import { confirmSheet } from './info-sheets';
 import { clearProjects, removeProject } from './projects';
 
 /** What the controls of the projects page do, and the deleting of all projects. */
@@ -128,7 +128,7 @@ function emptyState(): Markup {
 
 const savedOn = new Intl.DateTimeFormat('ko-KR', { month: 'long', day: 'numeric' });
 
-export function projectCard(project: Project): Markup {
+function projectCard(project: Project): Markup {
   const isLink = project.kind === 'youtube';
   const length = formatDuration((project.end || 0) - (project.start || 0));
   return html`

@@ -130,14 +130,22 @@ function setDamageAside(): boolean {
 const LARGE_LIST = 1_000_000;
 const LIST_FULL = '프로젝트 목록이 가득 찼어요. 오래된 프로젝트를 삭제한 뒤 다시 시도해주세요.';
 
+/** What this window wrote last. While the store still holds that, a save needn't read and rewrite the other projects. */
+let lastWrite: { list: Project[]; texts: Map<Project, string>; text: string } | undefined;
+
 /** Writes the list with this project at its head, or without the project of that id. */
 function writeProject(id: string, project?: Project): void {
+  const isKnown = lastWrite?.list === state.projects && lastWrite.text === readSettingText(STORAGE_KEY);
+  const known = isKnown ? lastWrite?.texts : undefined;
   const write = (list: Project[]) => {
-    stored.write(JSON.stringify(list), { id, text: project && JSON.stringify(list[0]) });
+    const texts = new Map(list.map(entry => [entry, known?.get(entry) ?? JSON.stringify(entry)]));
+    const text = `[${[...texts.values()].join(',')}]`;
+    stored.write(text, { id, text: project && list[0] && texts.get(list[0]) });
     state.projects = list;
+    lastWrite = { list, texts, text };
   };
   try {
-    const current = storedProjects();
+    const current = known ? [...known.keys()] : storedProjects();
     if (!current?.length) setDamageAside();
     const list = withProject(current ?? state.projects, id, project);
     try {

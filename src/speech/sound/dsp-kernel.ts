@@ -5,7 +5,7 @@ import { type DspKernel, plainKernel, raisePeaks } from './dsp-plain';
 
 // Measures of sound that look at every sample. Each thread has a kernel of its own; nothing stays in it between calls.
 
-export type Samples = Float32Array | readonly number[];
+type Samples = Float32Array | readonly number[];
 
 const floats = (samples: Samples) => (samples instanceof Float32Array ? samples : Float32Array.from(samples));
 

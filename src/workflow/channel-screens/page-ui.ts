@@ -62,8 +62,8 @@ function entryForm(title: string, isOpen: boolean, fields: MarkupValue, save: Ma
   return html`
     <details class="panel flow-form" ${isOpen && 'open'}>
       <summary class="unfold">${title}</summary>
-      <div class="flow-stack">
-        <div class="flow-stack" data-own data-filled="${String(html`${fields}`)}">${fields}</div>
+      <div class="stack flow-stack">
+        <div class="stack flow-stack" data-own data-filled="${String(html`${fields}`)}">${fields}</div>
         ${save}
       </div>
     </details>`;
@@ -84,7 +84,7 @@ function youtubeCard(): Markup {
   return html`
     ${connectedChannelSwitcherMarkup(handle)}
     <div class="panel">
-      <div class="flow-line">
+      <div class="spread flow-line">
         <h3>현재 선택된 내 채널 · ${handle || '미선택'}</h3>
         ${listed && html`<button type="button" class="button small" data-workflow-yt-remove="${listed.key}">이 채널 빼기</button>`}
       </div>
@@ -164,7 +164,7 @@ function socialCard(platform: SocialPlatform): Markup {
       ${choiceList(accounts.map(choice), `아직 등록한 ${word} ${things}${platform === 'instagram' ? '이' : '가'} 없어요. 아래 입력란에 적어 저장해두거나 바로 공식 앱으로 업로드할 수 있습니다.`)}
     </div>
     <div class="panel">
-      <div class="flow-line">
+      <div class="spread flow-line">
         <h3>${mark} ${word} 연동 · ${banner}</h3>
         ${listed && html`<button type="button" class="button small" ${remove(listed.key)}>이 계정 빼기</button>`}
       </div>

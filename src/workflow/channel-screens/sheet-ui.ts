@@ -30,7 +30,7 @@ export function openMyChannelSetupSheet(host: WorkflowHost): void {
   host.sheet(
     '내 유튜브 채널 설정 · 등록',
     html`
-      <div class="flow-stack" id="my-channel">
+      <div class="stack flow-stack" id="my-channel">
         <p class="lead">‘업로드로 보내기’ 시 사용할 내 유튜브 채널을 등록하세요. 현재 설정된 채널: <b>${channelHandle || '미설정'}</b></p>
         ${entryField('my-channel-handle', '1. 내 유튜브 @핸들 또는 채널 주소', own(channelHandle), `@mychannel 또는 ${handlePage('@mychannel')}`)}
         ${entryField('my-channel-name', '2. 채널 표시 이름 (선택 · 비워두면 자동 확인)', own(channelName), '예: 내 공식 쇼츠 채널')}
@@ -38,7 +38,7 @@ export function openMyChannelSetupSheet(host: WorkflowHost): void {
         <label class="check"><input type="checkbox" id="my-channel-only" checked>기본 예시 채널들은 빼고 내 채널만 목록에 남기기</label>
         <p class="status flow-message" role="status"></p>
         <button type="button" class="button next" data-action="workflow-save-my-channel-sheet">✅ 내 채널로 저장 · 바로 적용</button>
-        <div class="flow-stack flow-aside">
+        <div class="stack flow-stack flow-aside">
           <h3>📌 실제 업로드 채널 맞추는 법 (중요)</h3>
           <p class="hint">폰의 YouTube 앱은 계정 전환에서 지금 선택돼 있는 채널로 영상을 올려요. 올리기 전에 여기에 등록한 채널로 맞춰주세요.</p>
           <button type="button" class="button small" data-action="workflow-switch-yt-account">⇄ YouTube 앱 [내 페이지 · 계정 전환] 열기</button>

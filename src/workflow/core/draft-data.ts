@@ -9,7 +9,7 @@ import { isRecord } from '../../shared/text';
 
 export type DraftPatch = Partial<WorkflowDraft>;
 
-export const DEFAULT_STYLE = 'layout-dark';
+const DEFAULT_STYLE = 'layout-dark';
 
 const noChannel = {
   channelHandle: '',

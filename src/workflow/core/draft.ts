@@ -8,7 +8,7 @@ import { originalPreview } from './previews';
 
 // The one draft. The shell reads and writes it too, before any room is loaded.
 
-export const DRAFT_KEY = 'kovimbra-workflow-draft-v1';
+const DRAFT_KEY = 'kovimbra-workflow-draft-v1';
 
 let draft = normalizeDraft(readSetting(DRAFT_KEY));
 
@@ -48,7 +48,7 @@ export function takeOverProject(project: Project): void {
   replaceDraft({ ...draftOn(project), ...settingsOf(draft, project) });
 }
 
-/** Has the draft follow a project that was edited, if that is its original. */
+/** Makes the draft follow a project that was edited, if that is its original. */
 export function followProject(project: Project): void {
   if (project.id === draft.projectId) changeDraft(following(draft, project));
 }

@@ -5,6 +5,7 @@ import {
   sourceLanguage,
   sourceLanguageOptions,
 } from '../../language/language-policy';
+import { SHORT_COUNTS } from '../../model/batch-maker';
 import { html, type Markup, selectOptions } from '../../shared/html';
 import { icon } from '../../shared/icons';
 import { onAction, type Rows, whileBusy } from '../../shared/room';
@@ -15,8 +16,6 @@ import type { WorkflowHost } from '../core/host';
 import { askForOriginal, linkedWorkflowSource } from '../core/original';
 
 // Several shorts from the linked original in one run: the settings of step 4, and the ways into the batch maker.
-
-const COUNTS = Array.from({ length: 10 }, (_, index) => ({ id: `${index + 1}`, name: `${index + 1}개` }));
 
 const wantedCount = () => clamp(Number(workflowDraft().autoCount) || 3, 1, 10);
 
@@ -41,6 +40,8 @@ async function openWorkflowBatch(host: WorkflowHost, { autoCreate = false } = {}
     askForOriginal(host, '원본 영상 선택으로 영상을 연결한 뒤 자동 생성해주세요.');
     return;
   }
+  // A link that was only typed may have led to another original.
+  host.render();
   const { project, blob } = source;
   const draft = workflowDraft();
   const { openShortsBatch } = await host.neighbours.load('batch');
@@ -81,7 +82,7 @@ export function workflowAutomaticControls(): Markup {
   return html`
     <section class="panel" id="workflow-automatic" aria-label="자동 생성 설정">
       <p class="hint">Android 앱 원본: 최대 6시간·2GB · 쇼츠 한 편: 최대 60초</p>
-      <label class="field">만들 개수<select id="workflow-auto-count">${selectOptions(COUNTS, String(wantedCount()))}</select></label>
+      <label class="field">만들 개수<select id="workflow-auto-count">${selectOptions(SHORT_COUNTS, String(wantedCount()))}</select></label>
       <div><b>내용에 맞춰 자동</b><p class="hint">문맥이 완결되는 구간을 1분 이내로 선택하고 긴 무음을 자동 정리합니다.</p></div>
       ${connection}
       <label class="field">영상의 음성 언어<select id="workflow-auto-language">${sourceLanguageOptions(autoLanguage)}</select></label>

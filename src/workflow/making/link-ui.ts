@@ -64,7 +64,7 @@ export function workflowSourcesSheet(host: WorkflowHost): void {
   host.sheet(
     '가져온 링크 선택',
     html`
-      <div class="flow-stack">
+      <div class="stack flow-stack">
         <label class="search-field">
           ${icon('search')}
           <input type="search" id="workflow-source-search" placeholder="제목·영상 ID 검색" aria-label="가져온 링크 검색" autocomplete="off">

@@ -184,7 +184,7 @@ function songSettings(music: MusicClimaxConfig, original: Project | undefined): 
   const presets = (hook: string, list: readonly SecondsPreset[], current: number, within: number) =>
     list.map(({ seconds, label }) => chip(hook, seconds, label, Math.abs(seconds - current) <= within));
   return html`
-    <div class="flow-song" role="group" aria-label="노래 표현 및 길이·프리롤 설정">
+    <div class="panel flow-song" role="group" aria-label="노래 표현 및 길이·프리롤 설정">
       <p>노래 표현 <b>${phrase}</b></p>
       <div class="chips">${MUSIC_PHRASE_PRESETS.map(({ id, label }) => chip('phrase', id, label, id === music.phraseStyle))}</div>
       ${

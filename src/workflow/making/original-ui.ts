@@ -54,7 +54,7 @@ async function watchOriginal(host: WorkflowHost): Promise<void> {
 function thumbnail(host: WorkflowHost, videoId: string): Markup {
   const own = savedLinks(host).find(({ id }) => id === videoId)?.thumbnail;
   const address = own && isSiteImage(own) ? own : thumbnailAddress(videoId);
-  return html`<span class="flow-thumbnail">${icon('play')}<img src="${address}" alt="" loading="lazy" data-thumbnail></span>`;
+  return html`<span class="card-picture flow-thumbnail">${icon('play')}<img src="${address}" alt="" loading="lazy" data-thumbnail></span>`;
 }
 
 export function originalControls(host: WorkflowHost): Markup {

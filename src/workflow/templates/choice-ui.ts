@@ -105,7 +105,7 @@ export function workflowTemplateControl(host: WorkflowHost): Markup {
           <button type="button" class="button small" data-template-demo="${id}">${icon('play')}샘플 재생</button>
         </div>
       </div>
-      <div class="flow-line">
+      <div class="spread flow-line">
         <span class="hint">적용 템플릿: ${name}</span>
         <button type="button" class="button small" id="workflow-template-picker-open" data-action="workflow-template-picker">${templatePickerLabel(id)}</button>
       </div>

@@ -56,7 +56,7 @@ export function templatesPage(): Markup {
       <h1>템플릿 라이브러리</h1>
       <p>제목·영상·자막의 배치를 보고 선택하세요.</p>
     </header>
-    <div class="flow-stack">
+    <div class="stack flow-stack">
       <label class="search-field">
         ${icon('search')}
         <input type="search" id="template-search" value="${wanted.query}" placeholder="템플릿 검색" aria-label="템플릿 검색" autocomplete="off" enterkeyhint="search">

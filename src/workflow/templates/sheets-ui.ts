@@ -38,7 +38,7 @@ function showTemplate(host: WorkflowHost, id: string, options: SheetOptions = {}
   const template = captionPreset(id);
   const reopen = (again?: SheetOptions) => showTemplate(host, id, { fromBack: true, ...again });
   const body = html`
-    <div class="flow-stack template-detail">
+    <div class="stack flow-stack template-detail">
       ${templatePreview(template)}
       <p class="lead">${descriptions[arrangementOf(template)]}</p>
       <button type="button" class="button next" data-template-apply="${template.id}">${icon('check')}이 템플릿 선택</button>
@@ -53,7 +53,7 @@ function newTemplateSheet(host: WorkflowHost): void {
   host.sheet(
     '새 템플릿',
     html`
-      <form id="new-template-form" class="flow-stack">
+      <form id="new-template-form" class="stack flow-stack">
         <label class="field">템플릿 이름<input name="name" required maxlength="40" placeholder="나의 영상 템플릿" autocomplete="off"></label>
         <div class="template-colors">
           ${color('background', '배경', '#141818')}${color('foreground', '글자', '#ffffff')}${color('accent', '강조', '#b8f17f')}

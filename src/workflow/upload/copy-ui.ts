@@ -76,7 +76,7 @@ function textBlock({ key, copy, target }: UploadCopyState, field: keyof UploadCo
   const attributes = html`id="${id}" lang="${target.language}" maxlength="${COPY_LIMITS[field]}" autocomplete="off"`;
   return html`
     <div class="field" data-copy-key="${key}">
-      <div class="flow-line"><label for="${id}">${name}</label><span>${text.length}/${COPY_LIMITS[field]}</span></div>
+      <div class="spread flow-line"><label for="${id}">${name}</label><span>${text.length}/${COPY_LIMITS[field]}</span></div>
       ${field === 'title' ? html`<input ${attributes} value="${text}">` : html`<textarea ${attributes} rows="6">${textareaValue(text)}</textarea>`}
     </div>
     <div class="flow-pair">

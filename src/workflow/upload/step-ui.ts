@@ -1,4 +1,3 @@
-import { saveOutput, saveOutputToFolder } from '../../bridge/output';
 import { findLength } from '../../bridge/video-length';
 import { withoutStamp } from '../../model/export-media';
 import type { WorkflowOutput } from '../../model/workflow';
@@ -17,19 +16,20 @@ import { savedName, workflowOutput } from './output';
 // The download step: the finished video, its texts, and the two ways to save it.
 
 export function uploadRows(host: WorkflowHost): Rows {
-  const onSave = (action: string, save: (file: Blob, name: string) => Promise<string>, failure?: string) =>
+  const onSave = (action: string, save: 'saveOutput' | 'saveOutputToFolder', failure?: string) =>
     onAction(action, button =>
       whileBusy(button, { toast: host.toast, failure }, async () => {
         const output = workflowOutput();
-        const message = output && (await save(output.blob, savedName(output)));
+        const saves = await import('../../bridge/output');
+        const message = output && (await saves[save](output.blob, savedName(output)));
         if (message) host.toast(message);
       }),
     );
   return {
     clicks: [
       onAction('workflow-watch-output', () => watchOutput(host)),
-      onSave('workflow-save-output', (file, name) => saveOutput(file, name)),
-      onSave('workflow-save-folder', saveOutputToFolder, '폴더에 저장하지 못했어요.'),
+      onSave('workflow-save-output', 'saveOutput'),
+      onSave('workflow-save-folder', 'saveOutputToFolder', '폴더에 저장하지 못했어요.'),
     ],
   };
 }
@@ -42,11 +42,12 @@ async function watchOutput(host: WorkflowHost): Promise<void> {
 
 const DAY_SECONDS = 86_400;
 
-/** Has the badge tell the file's own length, once its player knows it: an export may have broken off. */
+/** Makes the badge tell the file's own length, once its player knows it: an export may have broken off. */
 export function followOutputLength(host: WorkflowHost, main: HTMLElement, signal: AbortSignal): void {
-  const follow = async ({ target: player }: Event) => {
+  const follow = async ({ target: player, type }: Event) => {
     if (!(player instanceof HTMLVideoElement && player.matches('[data-workflow-output-preview]'))) return;
-    const seconds = await findLength(player);
+    // The search for an unstated length waits for a change of it, and must not be started by one.
+    const seconds = type === 'loadedmetadata' ? await findLength(player) : player.duration;
     const output = workflowOutput();
     const isShown = output && player.src === outputPreview.addressOf(output.id);
     if (!isShown || !seconds || seconds >= DAY_SECONDS || seconds === output.duration) return;

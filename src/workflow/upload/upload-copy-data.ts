@@ -47,7 +47,7 @@ function segmentsOf({ subtitleCues = [], cuts, caption, ...range }: Partial<Proj
   return [{ start: 0, end: Math.max(0.1, Math.min(LONGEST_CLIP, played(end))), text }];
 }
 
-/** For whom a copy is written. */
+/** The audience for which a copy is written. */
 export interface UploadCopyTarget {
   language: TranslationTarget;
   /** The Korean name of the language. */

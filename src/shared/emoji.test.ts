@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { emoji, replaceEmoji } from './script-classes';
+import { emoji, replaceEmoji } from './emoji';
 
 test('emoji are those of one Unicode version on every device', () => {
   expect([...'⭐🫨🏽©™'].every(character => emoji.test(character))).toBe(true);
