@@ -65,7 +65,9 @@ export default defineConfig({
   optimizeDeps: { include: Object.keys(packages.dependencies).filter(name => name !== 'pretendard') },
   test: {
     // A busy machine may take its time.
-    testTimeout: 60_000,
+    testTimeout: 120_000,
+    // Two projects run side by side, and each of their workers has a browser with several processes.
+    maxWorkers: '50%',
     // Vitest reads this limit only here, not inside a project.
     browser: { connectTimeout: 180_000 },
     expect: { poll: { timeout: 30_000 } },

@@ -20,7 +20,10 @@ afterAll(async () => (await browser).close());
 
 /** A browser that has never seen the studio, the size of a phone. */
 export async function newVisitor(options: BrowserContextOptions = {}): Promise<BrowserContext> {
-  return (await browser).newContext({ ...phone, serviceWorkers: 'block', ...options });
+  const visitor = await (await browser).newContext({ ...phone, serviceWorkers: 'block', ...options });
+  // Its pages would go on playing beside the tests that follow.
+  onTestFinished(() => visitor.close());
+  return visitor;
 }
 
 /** The disk of a device, which goes with the test. */
@@ -61,6 +64,12 @@ export async function chooseFiles(page: Page, control: string, paths: string | s
 export async function pickVideo(page: Page, path: string): Promise<void> {
   await page.click('[data-nav="projects"]:visible');
   await chooseFiles(page, '.page-head [data-action="upload"]', path);
+}
+
+/** Picks a video and waits until the editor has read it: before that its tools ask for patience. */
+export async function editVideo(page: Page, path: string): Promise<void> {
+  await pickVideo(page, path);
+  await page.waitForSelector('#editor [data-edit="export"]:enabled');
 }
 
 /** Connects a file as the original, in step 4. */

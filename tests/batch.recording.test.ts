@@ -1,11 +1,11 @@
 import { expect, test } from 'vitest';
-import { newVisitor, openStudio, pickVideo } from './app';
+import { editVideo, newVisitor, openStudio } from './app';
 
 test('collected ranges become saved shorts, and the editor comes back as it was left', async () => {
   const page = await openStudio(await newVisitor());
   const downloads: string[] = [];
   page.on('download', file => downloads.push(file.suggestedFilename()));
-  await pickVideo(page, 'public/assets/sample.mp4');
+  await editVideo(page, 'public/assets/sample.mp4');
   const setRange = async (start: number, end: number) => {
     for (const [field, value] of Object.entries({ start, end })) {
       await page.fill(`#editor input[data-trim-time="${field}"]`, String(value));

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { chooseFiles, newVisitor, openStudio, told } from './app';
 
-test('a finished short is handed to the calendar, and plays from its post after a reload', { retry: 1 }, async () => {
+test('a finished short is handed to the calendar, and plays from its post after a reload', async () => {
   const page = await openStudio(await newVisitor(), '#projects');
   await chooseFiles(page, '#main [data-action="upload"]', 'src/render/recording/test-sources/no-sound.mp4');
   await page.click('#editor [data-edit="export"]:enabled');

@@ -1,5 +1,7 @@
+import { readdirSync, readFileSync } from 'node:fs';
+import { basename, join } from 'node:path';
 import { gzipSync } from 'node:zlib';
-import { expect, test } from 'vitest';
+import { expect, inject, test } from 'vitest';
 import { newVisitor, openStudio } from './app';
 
 test('the first page loads at most 550 kB, of which at most 120 kB are script', async () => {
@@ -22,24 +24,20 @@ test('the first page loads at most 550 kB, of which at most 120 kB are script', 
 });
 
 test('home is painted with at most 60 kB of script', async () => {
+  const folder = join(inject('build'), 'assets');
+  const codeOf = (name: string) => readFileSync(join(folder, name), 'utf8');
+  const scripts = readdirSync(folder).filter(name => name.endsWith('.js'));
+  // The shell and the room of the home page, with all that they import at their top.
+  const needed = new Set(scripts.filter(name => /^index-/.test(name) || codeOf(name).includes('home-entries')));
+  for (const name of needed) {
+    for (const [, imported] of codeOf(name).matchAll(/(?:from|import)"\.\/([^"]+)"/g)) needed.add(String(imported));
+  }
+  expect([...needed].reduce((sum, name) => sum + gzipSync(codeOf(name)).length, 0)).toBeLessThanOrEqual(60_000);
+
   const visitor = await newVisitor();
-  await visitor.addInitScript(() => {
-    new MutationObserver((_, observer) => {
-      if (!document.querySelector('.home-entries')) return;
-      performance.mark('home');
-      observer.disconnect();
-    }).observe(document, { childList: true, subtree: true });
-  });
-  const page = await openStudio(visitor);
-  await page.waitForSelector('.home-entries');
-  const scripts = await page.evaluate(() => {
-    const painted = performance.getEntriesByName('home')[0]?.startTime ?? 0;
-    return (performance.getEntriesByType('resource') as PerformanceResourceTiming[])
-      .filter(({ name, responseEnd }) => name.endsWith('.js') && responseEnd <= painted)
-      .map(({ name }) => name);
-  });
-  const bodies = await Promise.all(scripts.map(async address => (await fetch(address)).arrayBuffer()));
-  const bytes = bodies.reduce((sum, body) => sum + gzipSync(body).length, 0);
-  expect(bytes).toBeGreaterThan(0);
-  expect(bytes).toBeLessThanOrEqual(60_000);
+  await visitor.route(
+    ({ pathname }) => pathname.endsWith('.js') && !needed.has(basename(pathname)),
+    route => route.abort(),
+  );
+  await (await openStudio(visitor)).waitForSelector('.home-entries');
 });

@@ -2,7 +2,7 @@ import { readFileSync } from 'node:fs';
 import { join } from 'node:path';
 import type { Page } from 'playwright';
 import { expect, test } from 'vitest';
-import { drag, newDevice, newProfile, openStudio, pickVideo } from './app';
+import { drag, editVideo, newDevice, newProfile, openStudio } from './app';
 
 /** Length of picture and sound in seconds, the loudest sample, and the colour of the picture near both ends. */
 async function examine(page: Page, file: Buffer) {
@@ -32,8 +32,8 @@ async function examine(page: Page, file: Buffer) {
   }, file.toString('base64'));
 }
 
-/** A machine can be too busy for one recording, and a device takes its time to start. */
-const SLOW = { retry: 1, timeout: 180_000 };
+/** A device takes its time to start. */
+const SLOW = { timeout: 180_000 };
 
 test('from a picked video to a saved short, on a device that is switched off at every step', SLOW, async () => {
   const profile = newProfile();
@@ -56,8 +56,7 @@ test('from a picked video to a saved short, on a device that is switched off at 
     await page.waitForSelector('#editor [data-edit="export"]:enabled');
   };
 
-  await pickVideo(page, 'public/assets/sample.mp4');
-  await page.waitForSelector('#editor [data-edit="export"]:enabled');
+  await editVideo(page, 'public/assets/sample.mp4');
   await switchOff();
   expect(await kept()).toBe(10);
 
@@ -124,7 +123,6 @@ test('from a picked video to a saved short, on a device that is switched off at 
 
   // The short serves as a source in turn.
   page = await openStudio(await newDevice());
-  await pickVideo(page, saved);
-  await page.waitForSelector('#editor [data-edit="export"]:enabled');
+  await editVideo(page, saved);
   expect(Number(await page.getAttribute('#video-scrub', 'max'))).toBeCloseTo(length);
 });

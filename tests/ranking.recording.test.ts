@@ -1,9 +1,7 @@
 import { expect, test } from 'vitest';
 import { newVisitor, openStudio } from './app';
 
-test('two files, one trimmed in the editor, become a saved video that leads back to its draft', {
-  retry: 1,
-}, async () => {
+test('two files, one trimmed in the editor, become a saved video that leads back to its draft', async () => {
   const page = await openStudio(await newVisitor(), '#ranking-shorts');
   await page.fill('[data-rank-field="subtitle"]', '두 장면');
   await page.uncheck('[data-rank-card="enabled"]');

@@ -1,6 +1,6 @@
 import { readFileSync } from 'node:fs';
 import { expect, test } from 'vitest';
-import { newVisitor, openStudio, pickVideo, setTime } from './app';
+import { editVideo, newVisitor, openStudio, setTime } from './app';
 import { contrastInFile, watchLettering } from './lettering';
 import { watchRoad } from './road';
 
@@ -8,8 +8,7 @@ test('a sentence of the script is the caption of the exported file', async () =>
   const visitor = await newVisitor();
   await watchRoad(visitor);
   const page = await openStudio(visitor);
-  await pickVideo(page, 'simulator/site/clips/red.mp4');
-  await page.waitForSelector('#editor [data-edit="export"]:enabled');
+  await editVideo(page, 'simulator/site/clips/red.mp4');
   await setTime(page, 'end', '2');
   await page.click('#editor [data-tab="caption"]');
   await page.click('text=대본에서 문장 가져오기');

@@ -1,7 +1,7 @@
 import { expect, onTestFinished, test } from 'vitest';
 import { startServer } from '../simulator/server/server';
 import { studioServer } from '../simulator/server/studio';
-import { newVisitor, openStudio, pickVideo } from './app';
+import { editVideo, newVisitor, openStudio } from './app';
 
 test('the studio server speaks a caption, and what it said once is not asked again', async () => {
   const studio = studioServer();
@@ -10,7 +10,7 @@ test('the studio server speaks a caption, and what it said once is not asked aga
   const page = await openStudio(await newVisitor());
   await page.evaluate(address => localStorage.setItem('kovimbra-catalog-server-v1', address), server.url);
 
-  await pickVideo(page, 'public/assets/sample.mp4');
+  await editVideo(page, 'public/assets/sample.mp4');
   await page.click('#editor [data-tab="caption"]');
   await page.fill('#edit-caption', '오늘의 가장 멋진 장면을 함께 봐요');
   const voice = page.locator('#editor [data-edit="dubbing"]');

@@ -1,12 +1,12 @@
 import { expect, test } from 'vitest';
-import { newVisitor, openStudio, pickVideo } from './app';
+import { editVideo, newVisitor, openStudio } from './app';
 
 test('without a server and a speech model every button works or says why not', async () => {
   const visitor = await newVisitor();
   await visitor.route('**/models/**', route => route.fulfill({ status: 404 }));
   const page = await openStudio(visitor);
   await page.evaluate(() => localStorage.setItem('kovimbra-catalog-server-v1', 'http://127.0.0.1:1'));
-  await pickVideo(page, 'public/assets/sample.mp4');
+  await editVideo(page, 'public/assets/sample.mp4');
   const told = (notice: string) => page.waitForSelector(`#toast:text("${notice}")`);
 
   await page.click('#editor [data-tab="caption"]');

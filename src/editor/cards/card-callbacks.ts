@@ -102,6 +102,7 @@ function showTexts(editor: EditorState): void {
 function tick(editor: EditorState, checked: number[], isTicked: boolean): void {
   const { p, manualSelections, waveRecommendations } = editor;
   editor.selectedWaveRecs = checked;
+  editor.previewedCard = undefined;
   const [index = -1, second] = tickedCards(editor);
   const card = cardAt(editor, index);
   if (!card || second !== undefined) joinTickedCards(editor);
@@ -140,6 +141,7 @@ function previewCard(editor: EditorState, index: number, checked: number[]): voi
   const card = cardAt(editor, index);
   if (!card || !isStageFree(editor)) return;
   editor.selectedWaveRecs = checked;
+  editor.previewedCard = index;
   listenToStage(editor);
   editor.activeCopyTarget = targetOf(editor, index);
   const isAlone = loneCard(editor) >= 0;

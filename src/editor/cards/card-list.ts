@@ -10,10 +10,12 @@ export function tickedCards({ selectedWaveRecs, waveRecommendations }: EditorSta
   return selectedWaveRecs.filter(index => waveRecommendations[index]);
 }
 
-/** The card whose texts are those of the clip: the only ticked one, or the first when none is. −1 with several. */
+/** The card whose texts are those of the clip: the previewed one, else the ticked or the first. −1 with several ticks. */
 export function loneCard(editor: EditorState): number {
   const [first = 0, second] = tickedCards(editor);
-  return second === undefined ? first : -1;
+  if (second !== undefined) return -1;
+  const { previewedCard: index = -1, waveRecommendations } = editor;
+  return waveRecommendations[index] ? index : first;
 }
 
 /** The target under which a card's texts are edited. Those of an only card are the clip's. */
@@ -24,6 +26,7 @@ export function targetOf({ waveRecommendations }: EditorState, index: number): C
 /** Makes a card's texts the ones to write on, and ticks it alone unless several are ticked. */
 export function workOnCard(editor: EditorState, index: number): void {
   if (loneCard(editor) >= 0) editor.selectedWaveRecs = [index];
+  editor.previewedCard = undefined;
   editor.activeCopyTarget = targetOf(editor, index);
 }
 
@@ -34,6 +37,7 @@ export const isEditedCard = ({ _cuesEdited, _origCues, cuts }: Recommendation): 
 /** Ticks this card alone and makes its texts the ones to write on. */
 export function chooseCard(editor: EditorState, index: number): void {
   editor.selectedWaveRecs = [index];
+  editor.previewedCard = undefined;
   editor.activeCopyTarget = targetOf(editor, index);
   editor.p.segmentCopy = undefined;
 }

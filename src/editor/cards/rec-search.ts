@@ -99,6 +99,7 @@ function takeCards(editor: EditorState, cards: Recommendation[], status: string)
   editor.selectedWaveRecs = places.length ? places : [editor.defaultRecIndex()];
   // The places have changed: the texts to write on are those of the ticked card again.
   editor.activeCopyTarget = 'shared';
+  editor.previewedCard = undefined;
   editor.ensureAllWaveRecCopies();
   // Texts of segments that were ticked go with their ticks; those of a clip that was combined earlier are its own.
   if (ticked.length > 1) joinTickedCards(editor);

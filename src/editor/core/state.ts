@@ -239,6 +239,8 @@ export interface Recommending {
   fullPeaksScanned: boolean;
   fullWaveformPeaks?: Float32Array;
   activeCopyTarget: CopyTargetId;
+  /** The place of the card that a preview has made the clip. A preview doesn't move the tick. */
+  previewedCard?: number;
 }
 
 /** Whose headline and commentary are being edited: the clip's, a card's, or those of a segment of a combined clip. */

@@ -9,9 +9,6 @@ import { exportResult } from './export-result';
 // A busy machine drops frames and comes late. What a file says of itself, by its own time stamps, must be right all the
 // same, as far as its longest gap between two frames allows.
 
-/** Recordings are tried again, because a machine can be too busy for one. */
-const RETRY = { retry: 2 };
-
 /** Six seconds that fade from black to white. Half a second into each of them a tone sounds. */
 const film = fetch(new URL('./fade-and-beep.webm', import.meta.url)).then(reply => reply.blob());
 const FILM_SECONDS = 6;
@@ -86,7 +83,7 @@ function distance(times: number[], others: number[]): number {
   return Math.max(...times.map((time, index) => Math.abs(time - (others[index] ?? 0))));
 }
 
-test('the file has exactly the kept segments, with sound and picture in step', RETRY, async () => {
+test('the file has exactly the kept segments, with sound and picture in step', async () => {
   const cuts = [
     { start: 1, end: 2.9 },
     { start: 4.3, end: 4.9 },
@@ -114,7 +111,7 @@ test('the file has exactly the kept segments, with sound and picture in step', R
   expect(editor.find('.export-overlay')).toBeNull();
 });
 
-test('a file that had to be kept without its length gets one on the result sheet', RETRY, async () => {
+test('a file that had to be kept without its length gets one on the result sheet', async () => {
   const editor = await openStage(await film, { start: 1, end: 2.2 });
   const warn = vi.spyOn(console, 'warn').mockImplementation(() => undefined);
   const read = vi.spyOn(Blob.prototype, 'stream').mockImplementation(() => {
@@ -133,7 +130,7 @@ test('a file that had to be kept without its length gets one on the result sheet
   await expect.poll(() => player?.currentTime).toBe(0);
 });
 
-test('a cancelled run can be followed by another one at once, even from the middle of a search', RETRY, async () => {
+test('a cancelled run can be followed by another one at once, even from the middle of a search', async () => {
   const cuts = [
     { start: 0.3, end: 0.6 },
     { start: 4, end: 5.2 },
@@ -156,29 +153,25 @@ test('a cancelled run can be followed by another one at once, even from the midd
   expect(editor.audio?.monitorGain.gain.value).toBe(1);
 });
 
-test(
-  'a source that breaks off leaves a shorter video that says so, also where it can not be stored',
-  RETRY,
-  async () => {
-    const put = vi.spyOn(IDBObjectStore.prototype, 'put').mockImplementation(() => {
-      throw new DOMException('No space left.', 'QuotaExceededError');
-    });
-    const whole = await film;
-    const editor = await openStage(whole.slice(0, 0.5 * whole.size, whole.type), { start: 1, end: 5.5 });
-    await editor.exportVideo();
-    put.mockRestore();
+test('a source that breaks off leaves a shorter video that says so, also where it can not be stored', async () => {
+  const put = vi.spyOn(IDBObjectStore.prototype, 'put').mockImplementation(() => {
+    throw new DOMException('No space left.', 'QuotaExceededError');
+  });
+  const whole = await film;
+  const editor = await openStage(whole.slice(0, 0.5 * whole.size, whole.type), { start: 1, end: 5.5 });
+  await editor.exportVideo();
+  put.mockRestore();
 
-    const { duration, cutShort } = outputOf(editor);
-    expect(cutShort).toBe(true);
-    expect(duration).toBeLessThan(2.5);
-    expect(vi.mocked(editor.toast).mock.calls.flat()).toEqual([
-      '브라우저가 재생을 중단했어요. 내보낸 영상을 확인해주세요.',
-      '완성본 보관을 마치지 못했어요. 파일 저장을 누르면 다시 시도해요.',
-    ]);
-  },
-);
+  const { duration, cutShort } = outputOf(editor);
+  expect(cutShort).toBe(true);
+  expect(duration).toBeLessThan(2.5);
+  expect(vi.mocked(editor.toast).mock.calls.flat()).toEqual([
+    '브라우저가 재생을 중단했어요. 내보낸 영상을 확인해주세요.',
+    '완성본 보관을 마치지 못했어요. 파일 저장을 누르면 다시 시도해요.',
+  ]);
+});
 
-test('a short is made although its project can not be stored, and tells that it lacks the sound', RETRY, async () => {
+test('a short is made although its project can not be stored, and tells that it lacks the sound', async () => {
   const source = await fetch(new URL('../../render/recording/test-sources/ac3-sound.mp4', import.meta.url));
   const editor = await openStage(await source.blob(), { start: 0, end: 1 });
   vi.mocked(editor.persist).mockRejectedValue(new Error('기기 저장 공간이 부족해요.'));

@@ -14,9 +14,7 @@ function toneAt(sound: AudioBuffer, time: number, hertz: number): number {
   return (2 * Math.hypot(sum(Math.sin), sum(Math.cos))) / samples.length;
 }
 
-// A machine can be too busy for one recording.
 test('five scenes of two sources are in the file as the timeline says, unheard', {
-  retry: 2,
   timeout: 60_000,
 }, async () => {
   const project = rankingOf(

@@ -9,9 +9,6 @@ import { addHiddenPlayer, removePlayer, seekPlayer } from './source-player';
 
 afterEach(() => vi.restoreAllMocks());
 
-/** A machine can be too busy for one recording. */
-const RETRY = { retry: 2 };
-
 /** Records a red second, a pause and a green second, with a tone unless the file is to have no sound track. */
 async function record(type: string, hasSound = true) {
   const canvas = Object.assign(document.createElement('canvas'), { width: 160, height: 90 });
@@ -94,57 +91,49 @@ test.each([
   { type: 'video/webm;codecs=vp9,opus', hasSound: true },
   { type: 'video/webm;codecs=vp8', hasSound: false },
   { type: 'video/mp4', hasSound: true },
-])(
-  '$type over a pause keeps every packet, states its length and can be sought in',
-  RETRY,
-  async ({ type, hasSound }) => {
-    const { finished, raw } = await record(type, hasSound);
-    expect(finished.type).toBe(raw.type);
-    if (type === 'video/mp4') expect(await boxesOf(finished)).toEqual(['ftyp', 'moov', 'mdat']);
+])('$type over a pause keeps every packet, states its length and can be sought in', async ({ type, hasSound }) => {
+  const { finished, raw } = await record(type, hasSound);
+  expect(finished.type).toBe(raw.type);
+  if (type === 'video/mp4') expect(await boxesOf(finished)).toEqual(['ftyp', 'moov', 'mdat']);
 
-    const [recorded, copied] = [await packetsOf(raw), await packetsOf(finished)];
-    expect(Object.keys(copied).sort()).toEqual(hasSound ? ['audio', 'video'] : ['video']);
-    for (const [track, packets] of Object.entries(recorded)) {
-      expect(packets.length).toBeGreaterThan(20);
-      expect(copied[track]).toEqual(packets.map(packet => ({ ...packet, time: expect.closeTo(packet.time, 2) })));
-    }
+  const [recorded, copied] = [await packetsOf(raw), await packetsOf(finished)];
+  expect(Object.keys(copied).sort()).toEqual(hasSound ? ['audio', 'video'] : ['video']);
+  for (const [track, packets] of Object.entries(recorded)) {
+    expect(packets.length).toBeGreaterThan(20);
+    expect(copied[track]).toEqual(packets.map(packet => ({ ...packet, time: expect.closeTo(packet.time, 2) })));
+  }
 
-    const player = await open(finished);
-    expect(Math.abs(player.duration - 2)).toBeLessThan(0.25);
-    expect([await colourAt(player, 1.5), await colourAt(player, 0.5)]).toEqual(['green', 'red']);
-  },
-);
+  const player = await open(finished);
+  expect(Math.abs(player.duration - 2)).toBeLessThan(0.25);
+  expect([await colourAt(player, 1.5), await colourAt(player, 0.5)]).toEqual(['green', 'red']);
+});
 
-test(
-  'a recording that cannot be copied is kept as it came, and a player can still find its length',
-  RETRY,
-  async () => {
-    vi.spyOn(console, 'warn').mockImplementation(() => undefined);
-    const { signal } = new AbortController();
-    const unreadable = new Blob(['x'.repeat(5000)], { type: 'video/webm' });
-    expect(await finishFile(unreadable, signal)).toBe(unreadable);
+test('a recording that cannot be copied is kept as it came, and a player can still find its length', async () => {
+  vi.spyOn(console, 'warn').mockImplementation(() => undefined);
+  const { signal } = new AbortController();
+  const unreadable = new Blob(['x'.repeat(5000)], { type: 'video/webm' });
+  expect(await finishFile(unreadable, signal)).toBe(unreadable);
 
-    const { raw } = await record('video/webm');
-    // The device has room for the recording, but not for its copy.
-    const { slice } = Blob.prototype;
-    const lost = Object.assign(new Blob(), { arrayBuffer: () => Promise.reject(new Error('NotReadableError')) });
-    vi.spyOn(Blob.prototype, 'slice').mockImplementation(function (this: Blob, ...range) {
-      return this === raw ? slice.apply(this, range) : lost;
-    });
-    expect(await finishFile(raw, signal)).toBe(raw);
+  const { raw } = await record('video/webm');
+  // The device has room for the recording, but not for its copy.
+  const { slice } = Blob.prototype;
+  const lost = Object.assign(new Blob(), { arrayBuffer: () => Promise.reject(new Error('NotReadableError')) });
+  vi.spyOn(Blob.prototype, 'slice').mockImplementation(function (this: Blob, ...range) {
+    return this === raw ? slice.apply(this, range) : lost;
+  });
+  expect(await finishFile(raw, signal)).toBe(raw);
 
-    const player = await open(raw);
-    expect(player.duration).toBe(Number.POSITIVE_INFINITY);
-    expect(await findLength(player)).toBeCloseTo(2, 0);
-    expect(player.currentTime).toBe(0);
+  const player = await open(raw);
+  expect(player.duration).toBe(Number.POSITIVE_INFINITY);
+  expect(await findLength(player)).toBeCloseTo(2, 0);
+  expect(player.currentTime).toBe(0);
 
-    const unloaded = await open(raw);
-    const length = findLength(unloaded);
-    unloaded.removeAttribute('src');
-    unloaded.load();
-    expect(await length).toBeUndefined();
-  },
-);
+  const unloaded = await open(raw);
+  const length = findLength(unloaded);
+  unloaded.removeAttribute('src');
+  unloaded.load();
+  expect(await length).toBeUndefined();
+});
 
 test('a stop during the copy is a stop, not a reason to keep the recording', async () => {
   const recording = await (await fetch('/assets/sample.mp4')).blob();

@@ -27,10 +27,7 @@ const short = (more: Partial<Project> = {}): Project => ({
 
 afterEach(() => vi.restoreAllMocks());
 
-/** A machine can be too busy for one recording. */
-const RETRY = { retry: 2 };
-
-test('a recorded short has its size, its length and its sound, and leaves nothing behind', RETRY, async () => {
+test('a recorded short has its size, its length and its sound, and leaves nothing behind', async () => {
   const closed = vi.spyOn(AudioContext.prototype, 'close');
   const progress: number[] = [];
   const cuts = [
@@ -60,7 +57,7 @@ test('a recorded short has its size, its length and its sound, and leaves nothin
   expect(Math.abs(file.duration - 3.9)).toBeLessThan(0.4);
 });
 
-test('a slow copy is no stall, and its file serves as a source in turn', RETRY, async () => {
+test('a slow copy is no stall, and its file serves as a source in turn', async () => {
   const timers = vi.spyOn(window, 'setTimeout');
   const cleared = vi.spyOn(window, 'clearTimeout');
   const { stream } = Blob.prototype;
@@ -76,7 +73,7 @@ test('a slow copy is no stall, and its file serves as a source in turn', RETRY, 
   await expect(renderVideo(blob, short({ start: 0.8, end: 1.5 }), { sound })).resolves.toMatchObject({ duration: 0.7 });
 });
 
-test('a source that breaks off makes no finished video', RETRY, async () => {
+test('a source that breaks off makes no finished video', async () => {
   const whole = await (await fetch(new URL('../../editor/export/fade-and-beep.webm', import.meta.url))).blob();
   const half = whole.slice(0, 0.5 * whole.size, whole.type);
   await expect(renderVideo(half, short({ start: 1.5, end: 5.5 }), { sound })).rejects.toThrow(
@@ -160,7 +157,7 @@ test.each([
   expect(document.querySelector('video')).toBeNull();
 });
 
-test('a cut that ends with the source is followed by the next one', RETRY, async () => {
+test('a cut that ends with the source is followed by the next one', async () => {
   const source = new URL('./test-sources/no-sound.mp4', import.meta.url).href;
   const cuts = [
     { start: 1.4, end: 2 },
