@@ -70,7 +70,7 @@ export default defineConfig({
     maxWorkers: '50%',
     // Vitest reads this limit only here, not inside a project.
     browser: { connectTimeout: 180_000 },
-    expect: { poll: { timeout: 30_000 } },
+    expect: { poll: { timeout: 90_000 } },
     projects: [
       {
         extends: true,

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { editVideo, newVisitor, openStudio } from './app';
+import { editVideo, newVisitor, openStudio, pickVideo } from './app';
 
 test('a picked video opens in the editor, and what is written there outlives a browser that closes', async () => {
   const page = await openStudio(await newVisitor());
@@ -25,7 +25,7 @@ test('a picked video gives its card a picture; a file without one is refused', a
   await page.waitForSelector('#editor', { state: 'hidden' });
   expect(await page.evaluate(() => localStorage.getItem('brinvex-mobile-projects-v1'))).toContain('data:image/jpeg');
 
-  await editVideo(page, 'src/render/recording/test-sources/no-picture.mp4');
+  await pickVideo(page, 'src/render/recording/test-sources/no-picture.mp4');
   await expect.poll(() => page.innerText('#toast')).toBe('영상을 재생할 수 없어요. 다른 형식의 파일을 선택해주세요.');
   expect(await page.isDisabled('.editor-bottom [data-edit="export"]')).toBe(true);
 });
