@@ -41,6 +41,17 @@ test('after one visit the studio works on without its server', async () => {
     await expect.poll(() => page.locator('.card b').allInnerTexts()).toEqual([project.title]);
   }
 
+  const pages = {
+    '/privacy.html': 'h1:text("개인정보처리방침")',
+    '/terms.html': 'h1:text("서비스 이용약관")',
+    '/account-deletion.html': 'h1:text("계정·자료 삭제")',
+    '/#script': '#script-status[data-status="saved"]',
+  };
+  for (const [address, content] of Object.entries(pages)) {
+    await page.goto(server.url + address);
+    await page.waitForSelector(content);
+  }
+
   const film = await page.evaluate(async () => {
     const address = 'assets/sample.mp4';
     const { size } = await (await fetch(address)).blob();
