@@ -98,7 +98,8 @@ export function openOriginalPicker<Loaded extends { blob?: Blob }>(
       setMarkup(partOf(dialog, 'section .rows'), choicesMarkup(choices));
     } catch (error) {
       status.textContent = '원본 목록을 불러오지 못했어요. 다시 선택해주세요.';
-      if (!signal.aborted) onError(error);
+      // The browser tells of a closed dialog only a task later.
+      if (dialog.open) onError(error);
     }
   }
 
@@ -109,7 +110,7 @@ export function openOriginalPicker<Loaded extends { blob?: Blob }>(
     status.textContent = '원본 영상을 연결하는 중…';
     try {
       const original = await load(choice);
-      if (signal.aborted) return;
+      if (!dialog.open) return;
       if (!hasFile(original)) throw new Error('원본을 찾지 못했어요. 폰 폴더에서 다시 가져와주세요.');
       close();
       await onSelect(original);
