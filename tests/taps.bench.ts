@@ -1,15 +1,18 @@
-import type { Page } from 'playwright';
+import { join } from 'node:path';
+import type { CDPSession, Page } from 'playwright';
 import { test } from 'vitest';
 import { figure } from '../src/shared/bench';
-import { newVisitor, openStudio, pickVideo } from './app';
+import { newProfile, newVisitor, openStudio, pickVideo } from './app';
+import { repeatVideo } from './long-source';
 
-// How long the editor takes from a tap to the next paint, by the browser's own Event Timing.
+// How long the editor takes from a tap to the next paint with a source of nine minutes, by the browser's own Event Timing.
 
 const card = (index: number, control: string) => `.rec-card:nth-of-type(${index}) ${control}`;
 const tab = (id: string) => `.editor-tabs [data-tab="${id}"]`;
 
 const taps = [
   card(2, '.rec-play'),
+  card(3, '.rec-play'),
   '[data-edit="stop-trim-preview"]',
   card(1, '[data-rec-check]'),
   card(1, '[data-rec-check]'),
@@ -49,17 +52,36 @@ const taps = [
   tab('trim'),
 ];
 
-/** Milliseconds from a tap on the control to the paint that follows. The browser reports nothing below 16. */
-async function tapToPaint(page: Page, control: string): Promise<number> {
+/** Milliseconds for which a finger rests on the screen. */
+const PRESS_MS = 60;
+
+/**
+ * Milliseconds from a tap on the control to the paint that follows. The browser reports nothing below 16. The touches are
+ * sent bare: Playwright's own tap checks its target inside the page, and so takes 24 to 32 ms on an empty one.
+ */
+async function tapToPaint(page: Page, devtools: CDPSession, control: string): Promise<number> {
   const target = page.locator(`#editor ${control}`).first();
   await target.scrollIntoViewIfNeeded();
+  const finger = await target.evaluate(element => {
+    const middle = () => {
+      const { x, y, width, height } = element.getBoundingClientRect();
+      return { x: x + width / 2, y: y + height / 2 };
+    };
+    const isFree = () => element.contains(document.elementFromPoint(middle().x, middle().y));
+    if (!isFree()) element.scrollIntoView({ block: 'center' });
+    return isFree() && !element.matches(':disabled') && middle();
+  });
+  if (!finger) throw new Error(`No finger reaches ${control}.`);
+  await page.waitForTimeout(100);
   const reported = await page.evaluateHandle(() => {
     const durations = [16];
     const observer = new PerformanceObserver(list => durations.push(...list.getEntries().map(entry => entry.duration)));
     observer.observe({ type: 'event', durationThreshold: 16 } as PerformanceObserverInit);
     return { durations, observer };
   });
-  await target.tap();
+  await devtools.send('Input.dispatchTouchEvent', { type: 'touchStart', touchPoints: [finger] });
+  await page.waitForTimeout(PRESS_MS);
+  await devtools.send('Input.dispatchTouchEvent', { type: 'touchEnd', touchPoints: [] });
   // Long enough for the report, and for the save that follows an edit.
   await page.waitForTimeout(600);
   return reported.evaluate(({ durations, observer }) => {
@@ -74,11 +96,14 @@ test.each([
 ])('taps in the editor%s', { timeout: 240_000 }, async (condition, rate, allowed) => {
   const visitor = await newVisitor();
   const page = await openStudio(visitor, '#projects');
-  await pickVideo(page, 'simulator/site/clips/talk.mp4');
+  const nineMinutes = join(newProfile(), 'talk.mp4');
+  await repeatVideo('simulator/site/clips/talk.mp4', 3, nineMinutes);
+  await pickVideo(page, nineMinutes);
   await page.waitForSelector('.trimmer:has(.rec-card) .trim-status:empty', { state: 'attached' });
-  await (await visitor.newCDPSession(page)).send('Emulation.setCPUThrottlingRate', { rate });
+  const devtools = await visitor.newCDPSession(page);
+  await devtools.send('Emulation.setCPUThrottlingRate', { rate });
   const times: [milliseconds: number, control: string][] = [];
-  for (const control of taps) times.push([await tapToPaint(page, control), control]);
+  for (const control of taps) times.push([await tapToPaint(page, devtools, control), control]);
   await visitor.close();
   times.sort(([a], [b]) => b - a);
   if (process.env.TAPS) console.log(times.map(time => time.join(' ')).join('\n'));

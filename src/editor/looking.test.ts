@@ -2,6 +2,7 @@ import { afterEach, expect, test, vi } from 'vitest';
 import { userEvent } from 'vitest/browser';
 import type { Project } from '../model/project';
 import { editorRenderKey } from '../model/render-key';
+import { afterPaint } from '../shared/after-paint';
 import { html, partOf } from '../shared/html';
 import type { Editable, EditorContext } from './core/context';
 import { openEditor } from './session';
@@ -154,6 +155,18 @@ test('a scene that is applied as it came stays as it is; a card that the creator
   const { start, end } = saves[0]?.recommendations?.[1] ?? {};
   expect(saves).toMatchObject([{ start, end }]);
   expect(start).toBeGreaterThan(10);
+});
+
+test('the stage has the shape of the short from the first preview to the end of the last', async () => {
+  await visit(picked, scene);
+  const isShort = () => dialog().classList.contains('range-previewing');
+  press('[data-rec-preview="1"]');
+  await expect.poll(isShort).toBe(true);
+  press('[data-rec-preview="0"]');
+  await new Promise<void>(resolve => afterPaint(new AbortController().signal, resolve));
+  expect(isShort()).toBe(true);
+  press('[data-edit="stop-trim-preview"]');
+  await expect.poll(isShort).toBe(false);
 });
 
 test.each([

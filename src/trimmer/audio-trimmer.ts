@@ -1,6 +1,7 @@
 import { normalizeRecommendKind } from '../copy/cue-text';
 import { normalizeMusicClimaxConfig } from '../copy/music-settings';
 import { resolveSegmentLevelStyle } from '../render/frame/segment-levels';
+import { afterPaint } from '../shared/after-paint';
 import { html, setMarkup } from '../shared/html';
 import { patchMarkup } from '../shared/patch';
 import { isTextFieldElement } from '../shared/text-field';
@@ -8,7 +9,7 @@ import { clamp } from '../timeline/times';
 import { trimViewport } from '../timeline/trim-range';
 import { type Actions, recChanges, recClicks, recInputs } from './rec-actions';
 import { renderRecommendations } from './rec-panel';
-import { batch } from './trimmer-batch';
+import { afterNextPaint, batch } from './trimmer-batch';
 import { endEdit } from './trimmer-edits';
 import type { AudioTrimmer, AudioTrimmerOptions, NewRecommendationOptions } from './trimmer-options';
 import { listenToTrack, rangeClicks, typeTime } from './trimmer-range';
@@ -33,18 +34,19 @@ import {
   waveHeight,
   widgetView,
 } from './trimmer-view';
-import { clearWave, draw, drawOverview } from './trimmer-wave';
+import { draw, drawOverview } from './trimmer-wave';
 import './rec-panel.css';
 import './trimmer.css';
 import './trimmer-wave.css';
 
 export type * from './trimmer-options';
 
-/** Puts the trimmer into `host`, in place of what is there. */
+/** Puts the trimmer into `host`, in place of what is there. A trimmer that stood there must be of the same source. */
 export function mountAudioTrimmer(host: HTMLElement, options: AudioTrimmerOptions): AudioTrimmer {
   const abort = new AbortController();
-  putFrame(host, options);
-  const t = newTrimmer(options, partsOf(host), abort.signal);
+  const before = putFrame(host, options);
+  const t = newTrimmer(options, partsOf(host), abort.signal, before);
+  framed.set(t.parts.root, t);
   listen(t);
   listenToTrack(t);
   listenToOverview(t);
@@ -59,7 +61,9 @@ export function mountAudioTrimmer(host: HTMLElement, options: AudioTrimmerOption
   const showMiddle = () => scrollTimeIntoView(t, (t.range.start + t.range.end) / 2);
   batch(t, () => {
     showMiddle();
-    load(t);
+    // The sound that is in sight will do for the answer to a tap.
+    if (t.sound) afterNextPaint(t, () => load(t));
+    else load(t);
   });
   requestAnimationFrame(() => {
     if (!abort.signal.aborted && !t.hasPanned) showMiddle();
@@ -72,26 +76,24 @@ export function mountAudioTrimmer(host: HTMLElement, options: AudioTrimmerOption
   });
 }
 
-/** The markup that each waveform trimmer's frame was made of. */
-const frames = new WeakMap<Element, string>();
+/** The trimmer that each frame showed last. */
+const framed = new WeakMap<Element, Trimmer>();
 
 /**
- * Writes the empty frame. That of the trimmer before is taken over when it is the same: then only what differs has to
- * be laid out. A field that is being typed in would keep the old trimmer's text.
+ * Writes the empty frame, or takes over that of the trimmer before and answers that trimmer: then only what differs has
+ * to be laid out. A field that is being typed in would keep the old trimmer's text.
  */
-function putFrame(host: HTMLElement, options: AudioTrimmerOptions): void {
+function putFrame(host: HTMLElement, options: AudioTrimmerOptions): Trimmer | undefined {
   const markup = widgetView(options);
-  const old = host.firstElementChild;
+  const before = host.firstElementChild ? framed.get(host.firstElementChild) : undefined;
+  const isSame = before?.options.duration === options.duration && `${widgetView(before.options)}` === `${markup}`;
   const isTyping = isTextFieldElement(document.activeElement) && host.contains(document.activeElement);
-  if (old && frames.get(old) === markup.toString() && !isTyping) {
-    for (const canvas of old.querySelectorAll('canvas')) clearWave(canvas);
-    return;
-  }
+  if (isSame && !isTyping && !options.transcriptMode) return before;
   setMarkup(host, markup);
-  if (host.firstElementChild && !options.transcriptMode) frames.set(host.firstElementChild, markup.toString());
+  return undefined;
 }
 
-function newTrimmer(options: AudioTrimmerOptions, parts: TrimmerParts, signal: AbortSignal): Trimmer {
+function newTrimmer(options: AudioTrimmerOptions, parts: TrimmerParts, signal: AbortSignal, before?: Trimmer): Trimmer {
   const { duration, start, end, cuts } = options;
   const t: Trimmer = {
     options,
@@ -108,10 +110,10 @@ function newTrimmer(options: AudioTrimmerOptions, parts: TrimmerParts, signal: A
 
     view: { ...(options.initialView ?? trimViewport(duration, (start + end) / 2)) },
     hasPanned: false,
-    areaWidth: parts.area.clientWidth,
-    drawing: undefined,
-    sound: undefined,
-    overview: undefined,
+    areaWidth: before?.areaWidth ?? parts.area.clientWidth,
+    awaitsDrawing: false,
+    sound: before?.sound,
+    overview: before?.overview,
     overviewRequested: false,
     read: undefined,
     soundStatus: options.disabled ? '원본을 불러오는 중…' : '',
@@ -195,14 +197,22 @@ function paintSound(t: Trimmer): void {
   if (parts.track.style.getPropertyValue('--wave-height') !== height) {
     parts.track.style.setProperty('--wave-height', height);
   }
-  t.drawing ??= requestAnimationFrame(() => drawSound(t));
+  drawSoon(t);
   patchMarkup(parts.ruler, rulerView(t, width));
   patchMarkup(parts.status, html`${t.soundStatus}`);
   paintPlayhead(t, width);
 }
 
+function drawSoon(t: Trimmer): void {
+  if (t.awaitsDrawing) return;
+  t.awaitsDrawing = true;
+  // A new canvas takes its time, and without a sound there is only a line to show.
+  if (t.sound || t.overview) requestAnimationFrame(() => drawSound(t));
+  else afterPaint(t.signal, () => drawSound(t));
+}
+
 function drawSound(t: Trimmer): void {
-  t.drawing = undefined;
+  t.awaitsDrawing = false;
   if (t.signal.aborted) return;
   draw(t, t.parts.wave);
   if (!hasOverview(t)) return;
@@ -288,6 +298,7 @@ function controllerOf(t: Trimmer, destroy: () => void): AudioTrimmer {
       t.update();
     },
     setPlayingCueKey(key) {
+      if (key === t.playingCueKey) return;
       t.playingCueKey = key;
       t.update();
     },

@@ -89,11 +89,7 @@ export const recClicks: Actions = {
     t.musicSuggestion = undefined;
     t.options.onDismissMusicSuggestion?.();
   },
-  recCount(t, value) {
-    if (Number(value) === t.recommendCount) return;
-    t.recommendCount = Number(value);
-    t.options.onRecommendationCountChange?.(t.recommendCount);
-  },
+  recCount: (t, count) => setCount(t, Number(count)),
   recMusicPhrase(t, phraseStyle) {
     tune(t, { phraseStyle }, { reason: 'phrase' });
     if (t.music.phraseStyle === 'custom') focusField(t, '[data-rec-music-custom]');
@@ -249,11 +245,18 @@ function focusField(t: Trimmer, selector: string): void {
   requestAnimationFrame(() => t.parts.panel.querySelector<HTMLElement>(selector)?.focus());
 }
 
+// A search takes a while, so the button that asks for one is painted first.
+
+function setCount(t: Trimmer, count: number): void {
+  if (count === t.recommendCount) return;
+  t.recommendCount = count;
+  afterNextPaint(t, () => t.options.onRecommendationCountChange?.(count));
+}
+
 function setKind(t: Trimmer, kind: RecommendKind): void {
   if (kind === t.recommendKind) return;
   t.recommendKind = kind;
   if (kind === 'music') t.musicSuggestion = undefined;
-  // The search takes a while, so the pressed button is painted first.
   afterNextPaint(t, () => t.options.onRecommendationKindChange?.(kind));
 }
 

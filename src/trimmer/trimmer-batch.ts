@@ -1,3 +1,4 @@
+import { afterPaint } from '../shared/after-paint';
 import type { Trimmer } from './trimmer-state';
 
 // One tap goes back and forth between the trimmer and its caller, and changes it many times. It is painted once.
@@ -27,5 +28,5 @@ export function oncePainted(t: Trimmer, measure: () => void): void {
 
 /** Makes a batch of changes once the screen shows the present state, unless the trimmer is gone by then. */
 export function afterNextPaint(t: Trimmer, change: () => void): void {
-  requestAnimationFrame(() => setTimeout(() => t.signal.aborted || batch(t, change)));
+  afterPaint(t.signal, () => batch(t, change));
 }

@@ -64,8 +64,8 @@ export interface Trimmer {
   hasPanned: boolean;
   /** Layout pixels of the area around the track. It is measured when it changes, since every measuring costs a layout. */
   areaWidth: number;
-  /** The frame in which the waveform will be drawn. */
-  drawing: number | undefined;
+  /** The waveform is about to be drawn. */
+  awaitsDrawing: boolean;
   sound: Sound | undefined;
   overview: Sound | undefined;
   overviewRequested: boolean;

@@ -58,11 +58,6 @@ export function drawOverview(t: Trimmer, canvas: HTMLCanvasElement): void {
 /** What each canvas shows. Most changes of the trimmer leave that as it is. */
 const drawn = new WeakMap<HTMLCanvasElement, { sounds: Wave['sounds']; shape: string }>();
 
-/** Empties a canvas that shows the sound of another trimmer. */
-export function clearWave(canvas: HTMLCanvasElement): void {
-  if (drawn.delete(canvas)) canvas.getContext('2d')?.clearRect(0, 0, canvas.width, canvas.height);
-}
-
 function drawWave(canvas: HTMLCanvasElement, { sounds, view, colours, centreLine, margin }: Wave): void {
   const surface = canvas.getContext('2d');
   const { clientWidth, clientHeight } = canvas;
@@ -81,31 +76,39 @@ function drawWave(canvas: HTMLCanvasElement, { sounds, view, colours, centreLine
 
   const span = Math.max(0.1, view.end - view.start);
   const xAt = (time: number) => ((time - view.start) / span) * width;
+  const tallest = height - (margin + BAR) * ratio;
   const bars = [...barsOf(sounds, view, (PITCH * span) / clientWidth)];
-  surface.globalCompositeOperation = 'source-over';
-  surface.clearRect(0, 0, width, height);
-  if (bars.length) {
-    paintColours(surface, colours, xAt);
-    keepBars(surface, bars, xAt, BAR * ratio, height - (margin + BAR) * ratio);
+  const boxes = bars.map(({ time, loudness }) => ({ x: xAt(time), height: loudness * tallest + BAR * ratio }));
+  for (const { colour, spans } of [
+    { colour: OTHER, spans: [{ start: view.start, end: view.start + span }] },
+    ...colours,
+  ]) {
+    for (const { start, end } of spans) {
+      const [left, right] = [Math.round(xAt(start)), Math.round(xAt(end))];
+      surface.clearRect(left, 0, right - left, height);
+      surface.fillStyle = centreLine;
+      surface.fillRect(left, (height - ratio) / 2, right - left, ratio);
+      surface.fillStyle = colour;
+      paintBars(surface, boxes, BAR * ratio, left, right);
+    }
   }
-  surface.globalCompositeOperation = 'destination-over';
-  surface.fillStyle = centreLine;
-  surface.fillRect(0, (height - ratio) / 2, width, ratio);
 }
 
-type Place = (time: number) => number;
-
-function paintColours(surface: CanvasRenderingContext2D, colours: Wave['colours'], xAt: Place): void {
-  const { width, height } = surface.canvas;
-  surface.fillStyle = OTHER;
-  surface.fillRect(0, 0, width, height);
-  for (const { colour, spans } of colours) {
-    surface.fillStyle = colour;
-    for (const { start, end } of spans) {
-      const area = [xAt(start), 0, xAt(end) - xAt(start), height] as const;
-      surface.clearRect(...area);
-      surface.fillRect(...area);
-    }
+/**
+ * Paints what lies of the bars between two edges; all measures are pixels of the canvas. Plain rectangles, because
+ * round ends take a processor five times as long.
+ */
+function paintBars(
+  surface: CanvasRenderingContext2D,
+  bars: readonly { x: number; height: number }[],
+  thickness: number,
+  left: number,
+  right: number,
+): void {
+  for (const { x, height } of bars) {
+    const from = Math.max(left, x - thickness / 2);
+    const to = Math.min(right, x + thickness / 2);
+    if (from < to) surface.fillRect(from, (surface.canvas.height - height) / 2, to - from, height);
   }
 }
 
@@ -113,28 +116,6 @@ interface Bar {
   time: number;
   /** The bar's loudness, as a share of the loudest one's. */
   loudness: number;
-}
-
-/** Uses the bars as a stencil: the colours stay only where they stand. */
-function keepBars(
-  surface: CanvasRenderingContext2D,
-  bars: Bar[],
-  xAt: Place,
-  thickness: number,
-  tallest: number,
-): void {
-  const middle = surface.canvas.height / 2;
-  surface.globalCompositeOperation = 'destination-in';
-  surface.lineWidth = thickness;
-  surface.lineCap = 'round';
-  surface.beginPath();
-  for (const { time, loudness } of bars) {
-    const half = (loudness * tallest) / 2;
-    surface.moveTo(xAt(time), middle - half);
-    // A line without any length would leave no dot.
-    surface.lineTo(xAt(time), middle + half + 0.01);
-  }
-  surface.stroke();
 }
 
 /** One bar for each `step` seconds. They stand at fixed times of the source, so that they move with it. */

@@ -11,7 +11,16 @@ import { fillIn, isPlannedClip } from '../core/looking';
 import type { EditorState } from '../core/state';
 import { trimStep } from '../core/trim-step';
 import { cardClip, takeCommentary, takeHeadline } from './card-clip';
-import { chooseCard, hideSubtitles, joinTickedCards, loneCard, targetOf, tickedCards, workOnCard } from './card-list';
+import {
+  chooseCard,
+  hideSubtitles,
+  joinTickedCards,
+  loneCard,
+  setTicks,
+  targetOf,
+  tickedCards,
+  workOnCard,
+} from './card-list';
 import { setCardLines, setSubtitles } from './clip-edits';
 import { recTranscriptCues } from './cue-data';
 
@@ -35,7 +44,7 @@ export function cardCallbacks(editor: EditorState): Required<RecommendationCallb
 
     onToggleRecommendation: (_, isTicked, checked) => tick(editor, checked, isTicked),
     onSelectAllRecommendations(_, checked) {
-      editor.selectedWaveRecs = checked;
+      setTicks(editor, checked);
       joinTickedCards(editor);
       showTexts(editor);
     },
@@ -101,8 +110,7 @@ function showTexts(editor: EditorState): void {
 /** Takes the ticks. A card that is ticked alone becomes the clip, unless ranges are being collected. */
 function tick(editor: EditorState, checked: number[], isTicked: boolean): void {
   const { p, manualSelections, waveRecommendations } = editor;
-  editor.selectedWaveRecs = checked;
-  editor.previewedCard = undefined;
+  setTicks(editor, checked);
   const [index = -1, second] = tickedCards(editor);
   const card = cardAt(editor, index);
   if (!card || second !== undefined) joinTickedCards(editor);
@@ -140,7 +148,7 @@ function previewCard(editor: EditorState, index: number, checked: number[]): voi
   const { p, duration, editorTranscript, waveRecKind } = editor;
   const card = cardAt(editor, index);
   if (!card || !isStageFree(editor)) return;
-  editor.selectedWaveRecs = checked;
+  setTicks(editor, checked);
   editor.previewedCard = index;
   listenToStage(editor);
   editor.activeCopyTarget = targetOf(editor, index);
@@ -150,7 +158,6 @@ function previewCard(editor: EditorState, index: number, checked: number[]): voi
   const cues = lines.length > 0 || card._cuesEdited === true;
   editor.applyCard(card, { headline: takesHeadline(editor), commentary: isAlone, cues });
   if (!isAlone) editor.syncAutoReinterpretation();
-  editor.updateVisual();
   try {
     const clip = { ...manualClipSelection(p, duration), segmentCopy: undefined, segmentCopyMode: undefined };
     takeHeadline(clip, card);

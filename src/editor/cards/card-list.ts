@@ -18,6 +18,12 @@ export function loneCard(editor: EditorState): number {
   return waveRecommendations[index] ? index : first;
 }
 
+/** Ticks these cards and no others. The texts of the clip follow the ticks again, not a card that was previewed. */
+export function setTicks(editor: EditorState, places: number[]): void {
+  editor.selectedWaveRecs = places;
+  editor.previewedCard = undefined;
+}
+
 /** The target under which a card's texts are edited. Those of an only card are the clip's. */
 export function targetOf({ waveRecommendations }: EditorState, index: number): CopyTargetId {
   return waveRecommendations.length > 1 ? `rec:${index}` : 'shared';
@@ -25,8 +31,7 @@ export function targetOf({ waveRecommendations }: EditorState, index: number): C
 
 /** Makes a card's texts the ones to write on, and ticks it alone unless several are ticked. */
 export function workOnCard(editor: EditorState, index: number): void {
-  if (loneCard(editor) >= 0) editor.selectedWaveRecs = [index];
-  editor.previewedCard = undefined;
+  setTicks(editor, loneCard(editor) >= 0 ? [index] : editor.selectedWaveRecs);
   editor.activeCopyTarget = targetOf(editor, index);
 }
 
@@ -36,8 +41,7 @@ export const isEditedCard = ({ _cuesEdited, _origCues, cuts }: Recommendation): 
 
 /** Ticks this card alone and makes its texts the ones to write on. */
 export function chooseCard(editor: EditorState, index: number): void {
-  editor.selectedWaveRecs = [index];
-  editor.previewedCard = undefined;
+  setTicks(editor, [index]);
   editor.activeCopyTarget = targetOf(editor, index);
   editor.p.segmentCopy = undefined;
 }

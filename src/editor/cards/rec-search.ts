@@ -15,7 +15,7 @@ import { clamp } from '../../timeline/times';
 import { fillIn, isPlannedClip } from '../core/looking';
 import type { EditorState } from '../core/state';
 import { takeHeadline } from './card-clip';
-import { chooseCard, isEditedCard, joinTickedCards, showCards, tickedCards } from './card-list';
+import { chooseCard, isEditedCard, joinTickedCards, setTicks, showCards, tickedCards } from './card-list';
 import { setSubtitles } from './clip-edits';
 import { cleanTranscriptCues, fullSpanTranscript } from './cue-data';
 
@@ -96,10 +96,9 @@ function takeCards(editor: EditorState, cards: Recommendation[], status: string)
   });
   editor.cardsAside = own.filter(card => !editor.waveRecommendations.includes(card));
   editor.waveRecStatus = status;
-  editor.selectedWaveRecs = places.length ? places : [editor.defaultRecIndex()];
+  setTicks(editor, places.length ? places : [editor.defaultRecIndex()]);
   // The places have changed: the texts to write on are those of the ticked card again.
   editor.activeCopyTarget = 'shared';
-  editor.previewedCard = undefined;
   editor.ensureAllWaveRecCopies();
   // Texts of segments that were ticked go with their ticks; those of a clip that was combined earlier are its own.
   if (ticked.length > 1) joinTickedCards(editor);
@@ -144,7 +143,7 @@ function isOpenToCards(editor: EditorState, isShaped: boolean): boolean {
 function upgradeCards(editor: EditorState, cards: Recommendation[], what: string): void {
   if (!cards.length) return;
   const { p, waveRecommendations: before } = editor;
-  if (editor.waveRecKind === 'music') editor.selectedWaveRecs = [];
+  if (editor.waveRecKind === 'music') setTicks(editor, []);
   takeCards(editor, cards, found(what, cards));
   const best = editor.waveRecommendations[editor.defaultRecIndex()];
   if (editor.context.recommendMode || editor.duration >= LONG_SOURCE) moveToBest(editor);

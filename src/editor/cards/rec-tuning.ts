@@ -6,7 +6,7 @@ import type { MusicTuning } from '../../trimmer/audio-trimmer';
 import type { EditorState } from '../core/state';
 import { trimStep } from '../core/trim-step';
 import { takeCommentary, takeHeadline } from './card-clip';
-import { loneCard, showCards, trimmerCues } from './card-list';
+import { loneCard, setTicks, showCards, trimmerCues } from './card-list';
 import { found, moveToBest, musicAim } from './rec-search';
 
 // What the creator looks for in the source: talk or a part of a song, and how long that is and what it is called.
@@ -56,7 +56,7 @@ function searchAnew(editor: EditorState): void {
   // A headline that was typed on the card of the clip outlives that card.
   if (editor.waveRecommendations[loneCard(editor)]?.headlineEdited) p._globalHeadlineEdited = true;
   trimStep(editor, () => {
-    editor.selectedWaveRecs = [];
+    setTicks(editor, []);
     editor.refreshRecommendations();
     if (!editor.manualSelections.length) moveToBest(editor);
   });

@@ -111,6 +111,8 @@ export interface Playback {
   rangePreview?: RangePreview;
   /** What the painters show in place of `p` during a range preview. */
   previewProject?: Editable;
+  /** A preview has begun or ended, and the stage follows after the next paint. Until then its canvas stays as it is. */
+  awaitsReshaping?: boolean;
   /** The zoom viewer; absent for a link. */
   previewInspector?: EditorPreview;
 }

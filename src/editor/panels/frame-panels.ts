@@ -21,7 +21,7 @@ export function stylePanel(editor: EditorState): Markup {
 function styleChoice({ id, name, sample, layout }: CaptionPreset, isCurrent: boolean): Markup {
   const { background = '#14181f', foreground = '#ffffff', accent = foreground } = layout ?? {};
   return html`
-    <button type="button" ${pressed(isCurrent, `style-choice ${id}`)} data-style="${id}">
+    <button type="button" ${pressed(isCurrent, 'style-choice')} data-style="${id}">
       <span class="style-sample" style="--ground: ${background}; --ink: ${foreground}; --mark: ${accent}">${sample}</span>
       <b>${name}</b>
     </button>`;

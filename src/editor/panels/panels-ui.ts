@@ -1,3 +1,4 @@
+import { afterPaint } from '../../shared/after-paint';
 import type { Markup } from '../../shared/html';
 import { patchMarkup } from '../../shared/patch';
 import type { EditorTab } from '../core/context';
@@ -31,7 +32,7 @@ function renderControls(editor: EditorState): void {
   if (!area) return;
   editor.rangePreview?.stop();
   if (tab !== 'trim') releaseTrimmer(editor);
-  const panel = panelOf(area, tab);
+  const panel = panelOf(editor, area);
   for (const button of dialog.querySelectorAll<HTMLElement>('[data-tab]')) {
     const isCurrent = button.dataset.tab === tab;
     button.classList.toggle('active', isCurrent);
@@ -50,7 +51,7 @@ function renderControls(editor: EditorState): void {
  * The element of a tab's panel. One that is there already stays, so that a field keeps its syllable, and everything its
  * place; a new one begins at its top.
  */
-function panelOf(area: HTMLElement, tab: EditorTab): HTMLElement {
+function panelOf({ tab, dialog, abort }: EditorState, area: HTMLElement): HTMLElement {
   const present = area.firstElementChild;
   if (present instanceof HTMLElement && present.dataset.panel === tab) return present;
   const panel = document.createElement('div');
@@ -58,8 +59,11 @@ function panelOf(area: HTMLElement, tab: EditorTab): HTMLElement {
   panel.dataset.panel = tab;
   // Scrolling needs the layout, which costs nothing before anything has changed.
   area.scrollTop = 0;
-  const dialog = area.closest('dialog');
-  if (dialog) dialog.scrollTop = 0;
+  dialog.scrollTop = 0;
+  if (present) {
+    panel.classList.add('is-arriving');
+    afterPaint(abort.signal, () => panel.classList.remove('is-arriving'));
+  }
   area.replaceChildren(panel);
   return panel;
 }

@@ -1,5 +1,6 @@
 import { embedAddress } from '../../bridge/video-links';
 import { isVideoId } from '../../model/video-site';
+import { afterPaint } from '../../shared/after-paint';
 import { listenToBlurDrags } from '../blur/blur-drag';
 import { fieldsOfRange } from '../cards/clip-edits';
 import { fillIn } from '../core/looking';
@@ -120,7 +121,7 @@ function rangePreviewOn(editor: EditorState, video: HTMLVideoElement) {
     onClip({ clip, index }) {
       editor.previewProject = { ...editor.p, ...fieldsOfRange(clip) };
       lastIndex = index;
-      editor.updateVisual();
+      followPreview(editor);
     },
     onState(report) {
       const isError = report.state === 'error';
@@ -128,11 +129,24 @@ function rangePreviewOn(editor: EditorState, video: HTMLVideoElement) {
       if (isError) editor.toast(report.message);
     },
     onStop(reason) {
-      editor.dialog.classList.remove('range-previewing');
       editor.previewProject = undefined;
       showState(false, reason === 'complete' ? '담은 구간 미리보기가 끝났어요.' : '미리 재생을 중지했어요.');
-      editor.updateVisual();
+      followPreview(editor);
       editor.updatePlayback();
     },
+  });
+}
+
+/**
+ * Gives the stage the shape and the texts of the preview, or its own again. That is the slowest part of the tap, and the
+ * player has yet to seek: the buttons answer first.
+ */
+function followPreview(editor: EditorState): void {
+  if (editor.awaitsReshaping) return;
+  editor.awaitsReshaping = true;
+  afterPaint(editor.abort.signal, () => {
+    editor.awaitsReshaping = false;
+    editor.dialog.classList.toggle('range-previewing', Boolean(editor.rangePreview?.active));
+    editor.updateVisual();
   });
 }

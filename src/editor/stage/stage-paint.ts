@@ -85,7 +85,7 @@ function paintTexts(editor: EditorState): void {
 
   const canvas = find<HTMLCanvasElement>('.editor-text-canvas');
   const surface = canvas?.getContext('2d');
-  if (!surface) return;
+  if (!surface || editor.awaitsReshaping) return;
   const compose = () => editor.abort.signal.aborted || composeFrame(surface, { view, overPlayer: true, time });
   clearTimeout(hiddenPaints.get(surface));
   if (frame.matches(STRIP)) hiddenPaints.set(surface, setTimeout(compose, HIDDEN_PAINT_MS));

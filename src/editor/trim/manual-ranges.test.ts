@@ -130,5 +130,4 @@ test.each([
   editor.previewManualRanges(index);
   const [played] = vi.mocked(editor.rangePreview.start).mock.calls[0] ?? [];
   expect(played?.map(step => [step.start, step.end, step.index])).toEqual(steps);
-  expect(editor.dialog.classList).toContain('range-previewing');
 });

@@ -2,13 +2,7 @@ import type { ClipRange, EditingFields, ManualSelection, TimeSpan } from '../../
 import { messageOf } from '../../shared/text';
 import { keptSegments, linesHeard, totalSeconds } from '../../timeline/kept-time';
 import { addManualSelection, manualClipSelection } from '../../timeline/manual-clips';
-import {
-  nextRange,
-  previewSteps,
-  type RangePreviewStep,
-  removeQueuedRange,
-  restoreQueuedRange,
-} from '../../timeline/range-list';
+import { nextRange, previewSteps, removeQueuedRange, restoreQueuedRange } from '../../timeline/range-list';
 import { trimViewport } from '../../timeline/trim-range';
 import { fieldsOfRange } from '../cards/clip-edits';
 import { cleanTranscriptCues } from '../cards/cue-data';
@@ -34,7 +28,7 @@ export function manualRanges(editor: EditorState): ManualRanges {
     removeManualRange: index => attempt(editor, () => remove(editor, index), { needsRange: false }),
     restoreManualRange: () => attempt(editor, () => restore(editor)),
     previewManualRanges: index => attempt(editor, () => preview(editor, index)),
-    startRangePreview: steps => startPreview(editor, steps),
+    startRangePreview: steps => editor.rangePreview?.start(steps),
   };
 }
 
@@ -206,14 +200,6 @@ function preview(editor: EditorState, index: number | null | undefined): void {
   const one = typeof index === 'number' ? manualSelections[index] : undefined;
   const all = index === undefined && manualSelections.length ? manualSelections : [currentRange(editor)];
   const steps = previewSteps(one ? [one] : all, duration);
-  startPreview(editor, one ? steps.map(step => ({ ...step, index: index ?? 0 })) : steps);
+  editor.startRangePreview(one ? steps.map(step => ({ ...step, index: index ?? 0 })) : steps);
   editor.dialog.scrollTop = 0;
-}
-
-function startPreview(editor: EditorState, steps: RangePreviewStep[]): void {
-  const { rangePreview, dialog } = editor;
-  // The end of a preview that still runs would take the class off again.
-  rangePreview?.stop();
-  dialog.classList.add('range-previewing');
-  rangePreview?.start(steps);
 }
