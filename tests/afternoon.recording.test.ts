@@ -4,7 +4,7 @@ import { expect, onTestFinished, test } from 'vitest';
 import { startServer } from '../simulator/server/server';
 import { studioServer } from '../simulator/server/studio';
 import type { EditorOutput } from '../src/model/editor-output';
-import { newVisitor, openStudio, pickVideo } from './app';
+import { newVisitor, openStudio, pickVideo, setTime, told } from './app';
 import { installSpeechModel, sentence } from './speech-model';
 
 const heard = [...sentence(1, '오늘은 김치찌개를 끓여볼게요'), ...sentence(11, '돼지고기를 먼저 볶아야 맛있어요')];
@@ -67,25 +67,18 @@ test('an afternoon: from what is said to a short with texts, translation, music 
   await page.evaluate(address => localStorage.setItem('kovimbra-catalog-server-v1', address), server.url);
   const openTab = (name: string) => page.tap(`#editor [data-tab="${name}"]`);
   const unfold = (name: string) => page.tap(`[data-fold="${name}"] > summary`);
-  const setTime = async (edge: 'start' | 'end', time: string) => {
-    await page.fill(`[data-trim-time="${edge}"]`, time);
-    await page.locator(`[data-trim-time="${edge}"]`).blur();
-    // The picture comes back when the keyboard goes, and moves what is below it.
-    await page.waitForSelector('#editor:not(.keyboard-editing)');
-  };
-  const told = (notice: string) => page.waitForSelector(`#toast:text("${notice}")`);
 
   await pickVideo(page, 'public/assets/sample.mp4');
   await page.waitForSelector('#editor :text("음성 쉼표 맞춤 구간 3개를 찾았어요")');
 
-  await setTime('end', '0:29');
+  await setTime(page, 'end', '0:29');
   await openTab('caption');
   await page.tap('[data-edit="caption-asr"]');
-  await told('Whisper 단어 시간표와 색상 강조를 적용했어요.');
+  await told(page, 'Whisper 단어 시간표와 색상 강조를 적용했어요.');
 
   await openTab('trim');
   await page.tap('.rec-play[data-rec-preview="1"]');
-  await setTime('end', '0:15');
+  await setTime(page, 'end', '0:15');
 
   await openTab('caption');
   await unfold('cues');
@@ -93,16 +86,16 @@ test('an afternoon: from what is said to a short with texts, translation, music 
   await page.fill('[data-cue-index="1"][data-cue-word="0"]', '소고기를');
   await page.fill('#edit-headline', '엄마의 찌개 비법');
   await page.tap('[data-edit="recommend-reinterpretation"]');
-  await told('추천 2 하단 해설을 추천문구로 바꿨어요.');
+  await told(page, '추천 2 하단 해설을 추천문구로 바꿨어요.');
   const first = await page.inputValue('#edit-reinterpretation');
   await page.tap('[data-edit="rerecommend-reinterpretation"]');
-  await told('추천 2 하단 해설을 새 문구로 재추천했어요.');
+  await told(page, '추천 2 하단 해설을 새 문구로 재추천했어요.');
   const commentary = await page.inputValue('#edit-reinterpretation');
   expect(commentary).not.toBe(first);
 
   await unfold('language');
   await page.tap('[data-quick-translate="en"]');
-  await told('영어 제목·자막을 적용했어요.');
+  await told(page, '영어 제목·자막을 적용했어요.');
 
   await openTab('trim');
   await page.tap('[data-bgm-action="toggle-collapse"]');

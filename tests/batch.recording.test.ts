@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { editVideo, newVisitor, openStudio } from './app';
+import { editVideo, newVisitor, openStudio, setTime } from './app';
 
 test('collected ranges become saved shorts, and the editor comes back as it was left', async () => {
   const page = await openStudio(await newVisitor());
@@ -7,11 +7,8 @@ test('collected ranges become saved shorts, and the editor comes back as it was 
   page.on('download', file => downloads.push(file.suggestedFilename()));
   await editVideo(page, 'public/assets/sample.mp4');
   const setRange = async (start: number, end: number) => {
-    for (const [field, value] of Object.entries({ start, end })) {
-      await page.fill(`#editor input[data-trim-time="${field}"]`, String(value));
-      await page.locator(`[data-trim-time="${field}"]`).blur();
-      await page.waitForSelector('#editor:not(.keyboard-editing)');
-    }
+    await setTime(page, 'start', String(start));
+    await setTime(page, 'end', String(end));
   };
   await page.waitForSelector('#editor [data-edit="export"]:enabled');
   await setRange(0, 1);

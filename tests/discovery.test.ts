@@ -24,7 +24,7 @@ const enterAddress = (visitor: BrowserContext, address: string) =>
   visitor.addInitScript(server => localStorage.setItem('kovimbra-catalog-server-v1', server), address);
 
 const counted = (page: Page, text: string) => page.waitForSelector(`#app-search-counts:has-text("${text}")`);
-const titles = (page: Page) => page.locator('.find-cards h3').allTextContents();
+const titles = (page: Page) => page.locator('.video-cards h3').allTextContents();
 const idle = (page: Page) => page.waitForSelector('#app-youtube-search-form button:text-is("검색")');
 
 async function search(page: Page, words: string): Promise<void> {
@@ -130,7 +130,7 @@ test('channels are followed three ways, lead to similar ones, and back returns t
   await page.click('[data-similar-follow="0"]');
   await page.waitForSelector('#similar-open-followed-btn:has-text("(4개)")');
   await page.click('[data-similar-search-channel="1"]');
-  await page.waitForSelector('#app-youtube-results .find-card');
+  await page.waitForSelector('#app-youtube-results .video-card');
   await page.click('#app-nav-back');
   await page.click('[data-similar-follow="0"]:has-text("✓ 관심채널 등록됨")');
   await told(page, '관심 채널 영상 목록을 열었어요.');

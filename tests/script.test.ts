@@ -71,6 +71,7 @@ test('the project that another window edits gets no caption, and that window’s
   await page.keyboard.insertText('뒤');
   await page.keyboard.press('Shift+Home');
   await expect.poll(() => page.textContent('#script-selection')).toBe('앞뒤');
+  expect(await page.textContent('#script-stats')).toBe('2자 · 1개 블록');
   await page.click('[data-action="script-caption"]');
   await told(page, '다른 창에서 편집하고 있는');
 });

@@ -111,7 +111,7 @@ function placePicture(
 export function openVideoViewer(options: VideoViewerOptions): HTMLDialogElement {
   const { source, toast = () => undefined, startTime = 0, actions = [] } = options;
   const dialog = document.createElement('dialog');
-  dialog.className = 'video-viewer';
+  dialog.className = 'full-screen video-viewer';
   dialog.ariaLabel = options.title ?? '완성 영상';
   setMarkup(dialog, html`<div class="viewer-screen">${viewerMarkup(options)}</div>`);
   document.body.append(dialog);

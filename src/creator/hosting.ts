@@ -2,7 +2,7 @@ import { listSavedVideos, saveOutput } from '../bridge/output';
 import { loadWorkflowOutput } from '../bridge/workflow-store';
 import type { CreatorSeed } from '../model/creator';
 import { icon } from '../shared/icons';
-import type { RoomHost } from '../shared/room';
+import { type RoomHost, tellFailure } from '../shared/room';
 import { type MediaLink, resolveCreatorMedia } from './calendar/creator-media';
 import { mountCreatorStudio } from './studio/creator-studio';
 
@@ -32,6 +32,8 @@ export function hostCreatorStudio(
         editClipId,
         directEditOnly: true,
         onBatchChange,
+        // The panel doesn't tell of a clip that it renders or saves, and a post must be able to link that file.
+        onPanelClose: () => void tellFailure(host, onBatchChange),
         onCalendar: undefined,
       }),
   });

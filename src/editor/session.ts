@@ -60,6 +60,7 @@ function editorDialog(): HTMLDialogElement {
   if (present instanceof HTMLDialogElement) return present;
   const dialog = document.createElement('dialog');
   dialog.id = 'editor';
+  dialog.className = 'full-screen';
   dialog.ariaLabel = '쇼츠 편집기';
   document.body.append(dialog);
   return dialog;

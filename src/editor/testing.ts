@@ -38,6 +38,7 @@ export function testEditor(project: Partial<Editable> = {}, state: Partial<Edito
   document.getElementById('editor')?.remove();
   const dialog = document.createElement('dialog');
   dialog.id = 'editor';
+  dialog.className = 'full-screen';
   document.body.append(dialog);
   setMarkup(dialog, editorMarkup({ ...context, context, p, isYoutube, tab: state.tab ?? 'trim' }));
   const abort = new AbortController();

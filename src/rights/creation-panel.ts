@@ -89,7 +89,7 @@ function appliedMarkup(
 ): Markup | undefined {
   if (!(scriptAttr || reinterpAttr) || !(note || count)) return undefined;
   return html`
-    <div class="rights-applied">
+    <div class="inset rights-applied">
       <b>✓ 적용된 자체해석 · 해설${count > 0 && ` (앞부분 해설 자막 ${count}줄)`}</b>
       <p>${note || '앞부분 재해석 해설 대본이 자막에 적용되어 있어요.'}</p>
     </div>`;

@@ -7,9 +7,9 @@ import { type ClickRow, onAction, onHook, type Room, type RoomHost } from '../sh
 import { cutText } from '../shared/text';
 import { claim } from '../shared/window-lock';
 import { readAttachment } from './document/attachments-store';
-import { MAX_CAPTION_LENGTH, SCRATCH, SCRATCH_TITLE } from './script-data';
+import { MAX_CAPTION_LENGTH, SCRATCH, SCRATCH_TITLE, type ScriptStats } from './script-data';
 import type { ScriptEditorView } from './script-editor';
-import { type ScriptPageState, scriptPage } from './script-page-ui';
+import { paintStats, type ScriptPageState, scriptPage } from './script-page-ui';
 
 export interface ScriptHost extends RoomHost {
   /** The id of the project whose script is shown. The video editor chooses one too. */
@@ -54,7 +54,7 @@ export function scriptRoom(host: ScriptHost): Room {
         key: own.key,
         title,
         onStatus: status => status !== own.status && show({ status }),
-        onStats: stats => show({ stats }),
+        onStats: showStats,
         onTitle: showTitle,
         onSelection: selection => selection !== own.selection && show({ selection }),
         // Also after the page is left: the last write must not fail without a word.
@@ -63,6 +63,12 @@ export function scriptRoom(host: ScriptHost): Room {
       });
       if (signal.aborted) await view?.dispose();
       else show({ view });
+    }
+
+    /** The stats come at every key, so only their line is painted. */
+    function showStats(stats: ScriptStats): void {
+      own.stats = stats;
+      if (!signal.aborted) paintStats(main, stats);
     }
 
     /** A patch spares a field that has the focus, but what was typed before the editor was ready counts for nothing. */

@@ -144,6 +144,18 @@ test('pasted markup keeps only known formats; a pasted file is stored, or leaves
   expect(host.querySelector('figure button')?.textContent).toBe('<표>.csv');
 });
 
+test('a dropped file lands where it is let go, not at the caret', async () => {
+  const { view, surface } = await mount();
+  view.addParagraph('text', '끝');
+  const dataTransfer = new DataTransfer();
+  dataTransfer.items.add(new File(['x'], '표.csv'));
+  const { left, top } = surface.children[0]?.getBoundingClientRect() ?? new DOMRect();
+  const drop = new DragEvent('drop', { dataTransfer, clientX: left + 2, clientY: top + 2, cancelable: true });
+  // Otherwise the browser would open the file.
+  expect(surface.dispatchEvent(drop)).toBe(false);
+  await expect.poll(() => surface.textContent).toBe('표.csv끝');
+});
+
 test('on a full store the text stays, and the next save stores it', async () => {
   const { key, view, statuses, onError } = await mount();
   const free = fillStore();

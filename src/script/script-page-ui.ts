@@ -1,6 +1,6 @@
 import './script.css';
 import type { Project } from '../model/project';
-import { html, type Markup, selectOptions } from '../shared/html';
+import { html, type Markup, partOf, selectOptions } from '../shared/html';
 import { icon } from '../shared/icons';
 import { MAX_TITLE_LENGTH, SCRATCH, SCRATCH_TITLE, type ScriptStats, type ScriptStatus } from './script-data';
 import type { ScriptEditorView } from './script-editor';
@@ -45,7 +45,7 @@ export function scriptPage(page: ScriptPageState, projects: readonly Project[]):
 const writingKit = html`
   <section class="panel script-kit">
     <div>
-      <small class="script-label">WRITING KIT</small>
+      <small class="kicker">WRITING KIT</small>
       <h2>어디서 시작할까요?</h2>
       <p class="hint">빈 페이지가 막막하다면<br>이야기의 틀부터 잡아보세요.</p>
     </div>
@@ -69,12 +69,18 @@ function documentPanel({ view, status, title, stats }: ScriptPageState): Markup 
         <small>문서</small>
       </div>
       <div class="script-paper">
-        <p class="script-label"><b>K / B</b> MY STORY, MY RULES.</p>
+        <p class="kicker"><b>K / B</b> MY STORY, MY RULES.</p>
         <input type="text" id="script-title" aria-label="대본 제목" maxlength="${MAX_TITLE_LENGTH}" value="${title}">
         ${status === 'failed' ? failureCard : editorHost}
       </div>
-      <footer><span id="script-stats">${stats.characters}자 · ${stats.blocks}개 블록</span><span>기기에 자동 저장</span></footer>
+      <footer><span id="script-stats">${statsText(stats)}</span><span>기기에 자동 저장</span></footer>
     </section>`;
+}
+
+const statsText = ({ characters, blocks }: ScriptStats) => `${characters}자 · ${blocks}개 블록`;
+
+export function paintStats(page: HTMLElement, stats: ScriptStats): void {
+  partOf(page, '#script-stats').textContent = statsText(stats);
 }
 
 const editorHost = html`
@@ -94,11 +100,11 @@ function nextCut({ selection, view }: ScriptPageState, hasProject: boolean): Mar
   return html`
     <section class="panel script-next">
       <div>
-        <small class="script-label">NEXT CUT</small>
+        <small class="kicker">NEXT CUT</small>
         <h2>한 줄을 영상으로.</h2>
         <p class="hint">대본에서 자막으로 쓸 문장을 선택하세요. 최대 120자까지 적용돼요.</p>
       </div>
-      <blockquote id="script-selection">${selection || '아직 선택한 문장이 없어요.'}</blockquote>
+      <blockquote id="script-selection" class="inset">${selection || '아직 선택한 문장이 없어요.'}</blockquote>
       <button type="button" class="button ${canApply && 'next'}" data-action="script-caption" ${!canApply && 'disabled'}>${icon('caption')}선택 문장을 자막에 넣기</button>
       <p class="hint">${hasProject ? '선택 문장을 연결 프로젝트의 자막으로 저장해요.' : '위에서 연결할 영상 프로젝트를 선택해주세요.'}</p>
     </section>`;

@@ -42,7 +42,7 @@ export function workflowCreationContent(host: WorkflowHost): Markup {
       ${originalControls(host)}
       ${rightsControls(host)}
       ${recommendControls(host)}
-      <div class="flow-pair">
+      <div class="button-line">
         <button type="button" class="button" id="workflow-results-open" data-action="workflow-results">생성 결과 · 수동 조정</button>
         <button type="button" class="button" id="workflow-ready-edit" data-action="workflow-create" ${!workflowProject(host) && 'disabled'}>원본 직접 편집</button>
       </div>

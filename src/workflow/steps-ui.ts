@@ -85,7 +85,7 @@ const findContent = html`
 const savedContent = (links: number) => html`
   <div class="panel">
     <p class="hint">저장한 영상 링크 ${links}개와 기기에 저장한 완성 영상을 확인하세요.</p>
-    <div class="flow-pair">
+    <div class="button-line">
       <button type="button" class="button" data-home-saved-tab="links">저장한 영상</button>
       <button type="button" class="button" data-home-saved-tab="finished">완성된 영상 보기</button>
     </div>

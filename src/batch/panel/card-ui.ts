@@ -38,7 +38,7 @@ export function cardMarkup(state: PanelState, clip: BatchClip, index: number, so
       </header>
       <div class="batch-preview">
         ${output ? playerMarkup(clip, number, output) : sourceButton(clip, number)}
-        <small class="batch-seconds">${keptSeconds(clip).toFixed(1)}초</small>
+        <small class="picture-label batch-seconds">${keptSeconds(clip).toFixed(1)}초</small>
         ${toolsMarkup(clip, number, output, off)}
       </div>
       ${error && html`<p id="batch-error-${id}" class="status ${!isEdited && 'error'}">${isEdited ? MAKE_EDIT : productionFailureMessage(error)}</p>`}
@@ -93,7 +93,7 @@ function actionsMarkup(state: PanelState, clip: BatchClip, output: BatchOutput |
   const saveLabel = savedExport ? '기록 저장 다시 시도' : '저장하기';
   const isDubbed = dubbing?.mode === 'translated' && dubbing.language === 'ko';
   return html`
-    <div class="actions" data-batch-actions>
+    <div class="button-line" data-batch-actions>
       ${(status !== 'done' || error) && html`<button type="button" class="button small" data-batch-render="${id}" ${off}>${icon('scissors')}${error ? '변경 반영 · 다시 생성' : '이 쇼츠 생성'}</button>`}
       ${output && isToSave && html`<button type="button" class="button small" data-batch-save="${id}" ${off}>${icon('download')}${isSaving ? '저장 중…' : saveLabel}</button>`}
       ${output && html`<button type="button" class="button small" data-batch-share="${id}" ${off}>📤 공유하기</button>`}

@@ -30,7 +30,7 @@ function dubbingMarkup({ dubbing }: BatchClip): Markup {
       <label class="field">목소리<select name="speaker">${selectOptions(voices, speaker)}</select></label>
       <p class="status" role="status">준비 중…</p>
       <p class="status error" role="alert"></p>
-      <div class="actions">
+      <div class="button-line">
         <button type="button" class="button next" data-qdub="start">🎙️ 한국어 더빙 시작</button>
         <button type="button" class="button" data-qdub="stop" hidden>중지</button>
         ${dubbing?.mode === 'translated' && html`<button type="button" class="button" data-qdub="original">원본 소리로 되돌리기</button>`}

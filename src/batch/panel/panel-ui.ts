@@ -46,7 +46,7 @@ function headerMarkup(title: string, shortcuts?: Markup): Markup {
   return html`
     <header class="batch-header">
       <button type="button" class="icon-button" data-batch-action="close" aria-label="이전 화면으로 돌아가기">${icon('back')}</button>
-      <div class="batch-title"><small>ZORAVA VOZEVO</small><h1>${title}</h1></div>
+      <div class="batch-title"><small class="kicker">ZORAVA VOZEVO</small><h1>${title}</h1></div>
       ${shortcuts}
       <button type="button" class="icon-button" data-batch-action="close" aria-label="여러 쇼츠 화면 닫기">${icon('x')}</button>
     </header>`;

@@ -3,6 +3,7 @@ import { installPhone } from '../../../simulator/phone/install';
 import { clipAddress } from '../../../simulator/site/clips';
 import { featured } from '../../../simulator/site/featured';
 import type { EditorContext } from '../../editor/core/context';
+import type { BatchSession } from '../../model/production-data';
 import type { Project } from '../../model/project';
 import type { RenderOptions } from '../../render/recording/video-renderer';
 import { abortError, raceAbort } from '../../shared/abort';
@@ -183,6 +184,49 @@ test('whichever write finds the store full, the creator is told, and with room a
     expect((await listSavedVideos()).videos).toHaveLength(1);
     await pressAction('close');
   }
+});
+
+test('a store that is full for the job, its transcript or its plan costs no second job, and the screen may sleep', async () => {
+  const { put } = IDBObjectStore.prototype;
+  let isTooMuch: (job: BatchSession) => boolean;
+  const full = vi.spyOn(IDBObjectStore.prototype, 'put').mockImplementation(function (this: IDBObjectStore, ...given) {
+    if (this.name === 'sessions' && isTooMuch(given[0])) throw new DOMException('', 'QuotaExceededError');
+    return put.apply(this, given);
+  });
+  const release = vi.fn();
+  const wake = vi.spyOn(navigator.wakeLock, 'request').mockResolvedValue({ release } as unknown as WakeLockSentinel);
+  onTestFinished(() => {
+    full.mockRestore();
+    wake.mockRestore();
+  });
+  const before = (await listBatches()).length;
+  const { started, toast } = openPanel({ source: await talk(), youtubeId: featured.talk, count: 1 });
+  await started;
+  const told = () => `${toast.mock.calls} ${panel().querySelector('[role="alert"]')?.textContent}`;
+  const limits: (typeof isTooMuch)[] = [() => true, job => job.transcript.length > 0, job => job.clips.length > 0];
+  for (isTooMuch of limits) {
+    toast.mockClear();
+    await press('#batch-submit');
+    await idle();
+    expect(told()).toContain('저장 공간이 부족해요');
+  }
+
+  full.mockRestore();
+  await pressAction('retry');
+  await expect.poll(() => toast.mock.lastCall).toEqual(['완성 영상을 모두 저장했어요.']);
+  expect(await listBatches()).toHaveLength(before + 1);
+  // Four plans and one run.
+  expect([wake.mock.calls.length, release.mock.calls.length]).toEqual([5, 5]);
+});
+
+test('another language makes a saved short anew, and its first file stays', async () => {
+  await openPanel({ source: await talk(), youtubeId: featured.talk, count: 1, autoCreate: true }).started;
+  enter('#batch-output-language', 'ja');
+  await pressAction('resume-output');
+  await expect.poll(async () => (await listSavedVideos()).videos).toHaveLength(2);
+  await idle();
+  expect(record.mock.calls.map(([clip]) => clip.displayTranslation?.target)).toEqual([undefined, 'ja']);
+  expect((await shownJob())?.clips).toMatchObject([{ savedExport: true, exportMediaHistory: [{ kind: 'export' }] }]);
 });
 
 test('a memo keeps the file, a bad range is put back, and a title resets only its own card', async () => {

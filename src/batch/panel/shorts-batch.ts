@@ -107,7 +107,7 @@ function mountPanel(host: BatchHost, request: ShortsBatchRequest): PanelState {
     lastPanelEnded = Promise.all([lastPanelEnded, ...ends]).then(() => releaseJob(state));
   }
 
-  dialog.className = 'batch-panel';
+  dialog.className = 'full-screen batch-panel';
   dialog.ariaLabel = panelTitle(state);
   listenToPanel(state, frame);
   closeAlone(dialog, () => state.close({ navigatedAway: false }), closing.signal);

@@ -49,7 +49,7 @@ export function resultsMarkup(state: PanelState, batch: BatchSession): Markup {
         <h2 id="batch-summary-count">${doneCount(clips)} / ${clips.length}개 완성 · 총 ${totalSeconds(clips).toFixed(1)}초</h2>
         <p class="status" id="batch-run-status" role="status">${runStatus(state, clips)}</p>
         <progress id="batch-progress" max="1" value="${runFraction(state, clips)}" aria-label="여러 쇼츠 제작 진행률"></progress>
-        <div class="actions">${runButtons(state, batch)}${saveButton(state, batch)}${onwardButtons(state, clips)}</div>
+        <div class="button-line">${runButtons(state, batch)}${saveButton(state, batch)}${onwardButtons(state, clips)}</div>
         ${state.work.has('saving-all') && html`<p class="hint">현재 영상은 저장을 마친 뒤 멈춰요. 저장된 파일은 유지됩니다.</p>`}
         <p class="hint">폰에서 순서대로 제작합니다. 완료될 때까지 앱을 열어두세요. 중지해도 이미 완성한 결과는 남습니다.</p>
       </div>

@@ -1,9 +1,10 @@
 import { beforeEach, expect, test } from 'vitest';
+import { siteHosts } from '../../model/video-site';
 import { DAY_MS } from '../catalog-data';
 import { namesOf, video } from '../testing';
 import { durationSeconds, filterPopular, normalizePopular } from './popular-data';
 import { clearSearchCache, createYoutubeSearch } from './youtube-api';
-import { type ApiVideo, searchOptions, seconds } from './youtube-api-data';
+import { type ApiVideo, searchOptions, seconds, videoId } from './youtube-api-data';
 import { normalizeSearchVideos, parseViewCount } from './youtube-search-data';
 
 const CHANNEL = 'UCsimulated-channel-0001';
@@ -60,6 +61,15 @@ test('options, durations and counts are read with care', () => {
   ]);
 });
 
+test.each([
+  [`https://${siteHosts.mobile}/watch/?v=sim1-video1`, 'sim1-video1'],
+  [`https://${siteHosts.bare}/shorts/sim1-video1`, 'sim1-video1'],
+  [`https://${siteHosts.embed}/embed/sim1-video1`, undefined],
+  [`https://${siteHosts.music}/watch?v=sim1-video1`, undefined],
+  [`https://me@${siteHosts.shortLink}/sim1-video1`, undefined],
+  ['sim1-video1', undefined],
+])('the video of %s is %s', (link, id) => expect(videoId(link)).toBe(id));
+
 test('a search keeps its order, pages on from the one started last, and ends without a call', async () => {
   const { search, more, calls } = client();
   const [page] = await Promise.all([search({ query: 'one', days: 7 }), search({ query: 'two' })]);
@@ -93,6 +103,21 @@ test('the cache serves a page for a day and holds ten', async () => {
   expect(localStorage.length).toBe(11);
   clearSearchCache(localStorage);
   expect(Object.keys(localStorage)).toEqual(['other']);
+});
+
+test('a slow search leaves in the cache the page of one that overtook it', async () => {
+  const slow = Promise.withResolvers<object>();
+  let time = START;
+  const { search } = createYoutubeSearch({
+    storage: localStorage,
+    now: () => time++,
+    request: async (_, { q }) => (q === 'slow' ? slow.promise : {}),
+  });
+  const first = search({ query: 'slow' });
+  await search({ query: 'quick' });
+  slow.resolve({});
+  await first;
+  expect((await search({ query: 'quick' })).cached).toBe(true);
 });
 
 test('web results and the chart become catalog videos', () => {

@@ -1,6 +1,6 @@
-import { youtubeVideoId } from '../../bridge/video-links';
+import { parseYoutube } from '../../bridge/video-links';
 import { type CatalogVideo, viewsLabelOf } from '../../model/catalog-video';
-import { isSiteImage, isVideoId } from '../../model/video-site';
+import { isSiteImage, isVideoId, siteHosts } from '../../model/video-site';
 import { playTime } from '../../shared/durations';
 import { cutText } from '../../shared/text';
 import { DAY_MS, hasLength } from '../catalog-data';
@@ -67,9 +67,12 @@ export function searchOptions(given: GivenSearchOptions = {}): ApiSearchOptions 
   };
 }
 
-/** The video of a whole link. A bare id is a search word here. */
+/** The video of a whole link, unless that has credentials or leads to the music site. A bare id is a search word here. */
 export function videoId(text: string): string | undefined {
-  return /^https?:\/\//i.test(text) ? youtubeVideoId(text) : undefined;
+  const id = parseYoutube(text);
+  if (!id) return undefined;
+  const { username, password, hostname } = new URL(text.trim());
+  return username || password || hostname === siteHosts.music ? undefined : id;
 }
 
 /** The seconds of an ISO 8601 duration such as "PT1H2M3.5S"; 0 for any other text. */

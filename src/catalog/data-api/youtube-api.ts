@@ -90,8 +90,8 @@ function sweepCache(storage: CacheStorage, now: number): string[] {
   return keys;
 }
 
-function writeCached(storage: CacheStorage, key: string, page: ApiSearchPage): void {
-  const surplus = sweepCache(storage, page.checkedAt).slice(0, 1 - MAX_CACHED_PAGES);
+function writeCached(storage: CacheStorage, key: string, page: ApiSearchPage, now: number): void {
+  const surplus = sweepCache(storage, now).slice(0, 1 - MAX_CACHED_PAGES);
   for (const old of surplus) storage.removeItem(old);
   storage.setItem(key, JSON.stringify(page));
 }
@@ -100,7 +100,7 @@ async function fetchPage(
   request: ApiSearchContext['request'],
   options: ApiSearchOptions,
   pageToken: string,
-  now: number,
+  now: () => number,
 ): Promise<ApiSearchPage> {
   const { query, country, language, topic, days } = options;
   const usage = noCalls();
@@ -116,7 +116,7 @@ async function fetchPage(
   const byIds = async <Item>(resource: ApiResource, part: string, ids: string[]) =>
     ids.length ? (await call<Item>(resource, { part, id: ids.join(',') })).items : [];
 
-  const since = now - days * DAY_MS;
+  const since = now() - days * DAY_MS;
   const listing = {
     maxResults: '50',
     regionCode: country,
@@ -149,13 +149,13 @@ async function fetchPage(
   const channelIds = [...new Set(videos.map(({ snippet }) => snippet?.channelId).filter(isChannelId))];
   const channels = await byIds<ApiChannel>('channels', 'statistics', channelIds);
   // The chart knows no window of days.
-  const records = normalizeApiVideos(videos, channels, now).filter(
+  const records = normalizeApiVideos(videos, channels, now()).filter(
     ({ publishedAt = '' }) => mode !== 'popular' || !days || Date.parse(publishedAt) >= since,
   );
   return {
     items: filterApiVideos(records, options),
     scanned: records.length,
-    checkedAt: now,
+    checkedAt: now(),
     hasMore: next !== '',
     nextPageToken: next,
     query,
@@ -175,8 +175,8 @@ export function createYoutubeSearch({ request, storage, now = Date.now }: ApiSea
     const key = CACHE_PREFIX + JSON.stringify([options, token]);
     const cached = !refresh && withStorage(storage, store => readCached(store, key, now()));
     if (cached) return { ...cached, cached: true, usage: noCalls() };
-    const page = await fetchPage(request, options, token, now());
-    withStorage(storage, store => writeCached(store, key, page));
+    const page = await fetchPage(request, options, token, now);
+    withStorage(storage, store => writeCached(store, key, page, now()));
     return page;
   }
 
@@ -196,7 +196,7 @@ export function createYoutubeSearch({ request, storage, now = Date.now }: ApiSea
       }
       if (!search.token) return { items: [], hasMore: false, usage: noCalls() };
       const page = await pageOf(search.options, search.token);
-      search.token = page.nextPageToken;
+      if (last === search) last = { ...search, token: page.nextPageToken };
       return page;
     },
   };

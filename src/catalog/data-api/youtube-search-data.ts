@@ -20,7 +20,7 @@ export interface WebSearchVideo {
 }
 
 const units: Record<string, number> = { 억: 1e8, 億: 1e8, 만: 1e4, 万: 1e4, 천: 1e3, 千: 1e3, K: 1e3, M: 1e6, B: 1e9 };
-const COUNT_WITH_UNIT = new RegExp(`(\\d[\\d.]*)\\s*([${Object.keys(units).join('')}])`, 'i');
+const COUNT_WITH_UNIT = new RegExp(`(\\.?\\d[\\d.]*)\\s*([${Object.keys(units).join('')}])`, 'i');
 
 /** The count in a label such as "조회수 1.2만회" or "3.4K views"; null when it holds none. */
 export function parseViewCount(label: string): number | null {

@@ -71,7 +71,9 @@ export async function resolveCreatorMedia(
     if (video && video.size !== 0 && video.blob?.size !== 0) return { kind: 'export', video };
     throw new Error('연결한 파일을 찾지 못했어요. 일정 수정에서 완성 영상을 다시 연결해주세요.');
   }
-  const output = link.kind === 'batch' ? await clipOutput(link, loaders) : await loaders.loadWorkflow(link.id);
+  let output: WorkflowOutput | BatchOutput | undefined;
+  if (link.kind === 'batch') output = await clipOutput(link, loaders);
+  if (link.kind === 'workflow') output = await loaders.loadWorkflow(link.id);
   if (output?.blob instanceof Blob && output.blob.size) return { kind: 'blob', output };
   throw new Error('연결한 완성본이 없거나 변경됐어요. 일정 수정에서 다시 연결해주세요.');
 }

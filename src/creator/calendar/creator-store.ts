@@ -47,7 +47,9 @@ export function createCreatorStore(storage = deviceStorage): CreatorStore {
       }),
     saveSeries: entries =>
       change(data => {
-        if (!entries.length || entries.length > MAX_EPISODES) throw new Error('시리즈는 1~20편을 선택해주세요.');
+        if (!Array.isArray(entries) || !entries.length || entries.length > MAX_EPISODES) {
+          throw new Error('시리즈는 1~20편을 선택해주세요.');
+        }
         return entries.map(entry => putLast(data.posts, buildPost({ ...entry, stage: '기획' }, data)));
       }),
     saveMetric: input => change(data => putLast(data.metrics, buildMetric(input, data))),

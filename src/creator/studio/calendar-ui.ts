@@ -93,8 +93,8 @@ function dayCell(day: string, posts: CreatorPost[], state: StudioState): Markup 
     ${day === localDay() && html`aria-current="date"`}
     aria-label="${day} 일정 ${total}개 · 올릴 것 ${pending}개 · 올린 것 ${uploaded}개">${[
       html`<b>${Number(day.slice(8))}</b>`,
-      pending > 0 && html`<span class="creator-pill is-pending">올릴${pending}</span>`,
-      uploaded > 0 && html`<span class="creator-pill is-uploaded">올린${uploaded}</span>`,
+      pending > 0 && html`<span class="pill is-pending">올릴${pending}</span>`,
+      uploaded > 0 && html`<span class="pill is-uploaded">올린${uploaded}</span>`,
       titles,
       rest > 0 && html`<span class="creator-day-title">+${rest}편</span>`,
     ]}</button>`;

@@ -39,7 +39,7 @@ export const channelsView: View = ({ editChannel }, { channels }) => {
 
 function channelCard({ id, name, platform, style }: CreatorChannel): Markup {
   return html`
-    <article class="creator-card" data-record="${id}">
+    <article class="inset stack" data-record="${id}">
       <h3>${name}</h3>
       ${note(`${platform} · ${byId(captionPresets, style)?.name ?? '이전 템플릿'}`)}
       <div class="actions">

@@ -57,6 +57,9 @@ const subjects = [
   guideRows,
 ];
 
+/** The change stands and only its lasting copy failed: asked to try again, the creator would add a post twice. */
+const NOT_KEPT = '변경은 반영했지만 기기 저장 공간이 부족해 앱을 닫으면 사라질 수 있어요. 공간을 확보해주세요.';
+
 /** Brings the studio to life in an element, and settles when its first load or the failure of that is shown. */
 export async function mountCreatorStudio(element: HTMLElement, context: CreatorStudioContext): Promise<void> {
   const studio = createStudio(element, context);
@@ -130,7 +133,9 @@ function createStudio(element: HTMLElement, context: CreatorStudioContext): Stud
     },
     async showSaved(notice) {
       render();
-      await storedCreator.kept();
+      await storedCreator.kept().catch(cause => {
+        throw new Error(NOT_KEPT, { cause });
+      });
       if (notice) context.toast(notice);
     },
   };
@@ -143,7 +148,7 @@ function studioView(shown: CreatorTab, state: StudioState, data: CreatorData): M
       : ['제작 관리', '한 편의 완성부터 다음 게시까지 이어가세요.'];
   return html`
     <header class="page-head">
-      <p class="creator-kicker" lang="en">SCHEDULE · PLAN · REVIEW</p>
+      <p class="kicker" lang="en">SCHEDULE · PLAN · REVIEW</p>
       <h1>${heading}</h1>
       <p>${line}</p>
     </header>

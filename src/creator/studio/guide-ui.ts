@@ -12,7 +12,7 @@ const steps = [
 
 export const guideView: View = () => html`
   <section class="panel">
-    <p class="creator-kicker" lang="en">FIELD GUIDE</p>
+    <p class="kicker" lang="en">FIELD GUIDE</p>
     <h2>숏폼 전략 가이드</h2>
     <p>기획부터 게시·성과 점검까지 바로 따라 하는 12쪽 실전 가이드입니다.</p>
     <button type="button" class="button next" data-creator-action="save-guide">전략 가이드 PDF 저장</button>

@@ -73,7 +73,7 @@ const percent = (value: number | null) => (value === null ? '미기록' : `${val
 function metricCard(metric: CreatorMetric, { posts }: CreatorData): Markup {
   const { id, elapsedHours, stayed, viewed } = metric;
   return html`
-    <article class="creator-card" data-record="${id}">
+    <article class="inset stack" data-record="${id}">
       <h3>${byId(posts, metric.postId)?.title ?? '보관한 일정'}</h3>
       ${note(`${elapsedHours}시간 후 · 시청 선택 ${percent(stayed)} · 시청 비율 ${percent(viewed)}`)}
       <p>${metric.nextExperiment || metric.comment || '메모 없음'}</p>

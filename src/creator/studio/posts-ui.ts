@@ -23,8 +23,7 @@ const boardColumns = [
 const channelName = (post: CreatorPost, data: CreatorData) =>
   byId(data.channels, post.channelId)?.name ?? '채널 미지정';
 
-const pill = (post: CreatorPost, text: string) =>
-  html`<span class="creator-pill is-${postUploadStatus(post)}">${text}</span>`;
+const pill = (post: CreatorPost, text: string) => html`<span class="pill is-${postUploadStatus(post)}">${text}</span>`;
 
 const statusText = (post: CreatorPost) => (isUploadedPost(post) ? '올린 것 · 게시 완료' : `올릴 것 · ${post.stage}`);
 
@@ -48,7 +47,7 @@ function postCard(post: CreatorPost, { mediaIssues }: StudioState, data: Creator
       <p class="status error" role="status" data-post-media-status="${id}" ${!issue && 'hidden'}>${issue}</p>`
     : note('완성 영상 연결 전');
   return html`
-    <article class="creator-card" data-record="${id}">
+    <article class="inset stack" data-record="${id}">
       <div class="actions">
         ${pill(post, `${isUploaded ? '🟢' : '🟠'} ${statusText(post)}${date}`)}
         ${note(`${post.time || '시각 미정'} · ${channelName(post, data)}`)}
@@ -83,7 +82,7 @@ export function monthBoard(monthName: string, posts: CreatorPost[], state: Studi
 
 function boardRow(post: CreatorPost, data: CreatorData): Markup {
   return html`
-    <div class="creator-card" data-record="${post.id}">
+    <div class="inset stack" data-record="${post.id}">
       ${pill(post, statusText(post))}<b>${post.title}</b>${note(`${post.day} ${post.time} · ${channelName(post, data)}`)}
       <div class="actions">
         ${smallButton('날짜 보기', html`data-creator-day="${post.day}"`)}

@@ -51,7 +51,7 @@ function clipCard(clip: BatchClip, batchId: string, { pendingMarks }: StudioStat
       </label>`;
   });
   return html`
-    <article class="creator-card" data-record="${id}">
+    <article class="inset stack" data-record="${id}">
       <h3>${clip.title}</h3>
       <p>${clip.headline || '제목 없음'}</p>
       ${note(`원본 ${clip.start.toFixed(1)}~${clip.end.toFixed(1)}초 · ${isDone ? '완성본 있음' : '제작 필요'}`)}

@@ -40,7 +40,7 @@ export const seriesBox: View = ({ seed, selectedDay, batches, seriesPreview }, {
 function confirmForm(entries: SeriesDraftEntry[]): Markup {
   const episodes = entries.map(
     ({ title, day, media }, index) => html`
-      <div class="creator-card" role="group" aria-label="${index + 1}편">
+      <div class="inset stack" role="group" aria-label="${index + 1}편">
         <b>${index + 1}편</b>
         ${field(`title-${index}`, '제목', title, 'text', html`required maxlength="160"`)}
         ${field(`day-${index}`, '예정일', day, 'date', html`required`)}

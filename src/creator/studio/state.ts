@@ -26,7 +26,7 @@ export interface CreatorStudioContext
   /** The app is told after the studio has gone to another tab. */
   onTabChange?(tab: CreatorTab): void;
   saveGuide(): Promise<void>;
-  /** Opens a batch clip in the editor, and calls back whenever its job was stored. */
+  /** Opens a batch clip in the editor, and calls back when the clip has changed and when its panel has closed. */
   editClip(batchId: string, clipId: string, onBatchChange: () => Promise<void>): Promise<void>;
 }
 

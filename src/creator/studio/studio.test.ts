@@ -36,6 +36,16 @@ test('a full store leaves the form as it was typed', async () => {
   expect(part('[name="title"]').value).toBe('쓰던 제목');
 });
 
+test('a post whose lasting copy fails is neither confirmed nor told as lost', async () => {
+  const { submit, toast } = await testStudio();
+  vi.spyOn(IDBObjectStore.prototype, 'put').mockImplementation(() => {
+    throw new DOMException('', 'QuotaExceededError');
+  });
+  submit(FORM, { title: '남는 제목' });
+  await expect.poll(() => toast.mock.calls).toEqual([[expect.stringContaining('변경은 반영했지만')]]);
+  expect(store.read().posts).toMatchObject([{ title: '남는 제목' }]);
+});
+
 test('marking from a card keeps the rest of the post and the focus; order 0 can be edited', async () => {
   store.savePost({ ...POST, series: '저녁', notes: '메모' });
   const { part, press, submit } = await testStudio();
@@ -119,20 +129,20 @@ test('no late answer unticks a review mark, and one that was not stored goes bac
     },
   });
   const boxes = ['message', 'context', 'audio'].map(key => `[data-review-check="${key}"]`);
-  press('.creator-card summary');
+  press('.inset summary');
   for (const box of boxes) press(box);
   writes[0]?.resolve(testBatch([testClip('a', { review: { message: true } })]));
   writes[1]?.reject(new Error('저장하지 못했어요.'));
   await expect.poll(() => toast.mock.calls).toEqual([['저장하지 못했어요.']]);
   expect(boxes.map(box => part(box).checked)).toEqual([true, false, true]);
-  expect(part('.creator-card details').hasAttribute('open')).toBe(true);
+  expect(part('.inset details').hasAttribute('open')).toBe(true);
 });
 
 test('zero is a figure, and a record proposes the next episode', async () => {
   const { id: postId } = store.savePost(POST);
   const { part, press, submit, text } = await testStudio({ seed: { tab: 'metrics' } });
   submit('creator-metric-form', { postId, elapsedHours: '0', stayed: '0', lengthSeconds: '22.5' });
-  expect(text('.creator-card')).toContain('0시간 후 · 시청 선택 0% · 시청 비율 미기록 메모 없음');
+  expect(text('.inset')).toContain('0시간 후 · 시청 선택 0% · 시청 비율 미기록 메모 없음');
   press('[data-edit-metric]');
   expect(part('[name="elapsedHours"]').value).toBe('0');
   press('[data-experiment-post]');

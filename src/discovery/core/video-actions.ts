@@ -35,7 +35,7 @@ export const waitsIf = (isBusy: boolean) => isBusy && html`aria-disabled="true"`
 /** A video's picture as the button that opens it on the site. */
 export function thumbnailButton({ id, thumbnail }: CatalogVideo, label: string, overlay: Markup): Markup {
   return html`
-    <button type="button" class="card-picture find-picture" data-feed-watch="${id}">
+    <button type="button" class="card-picture landscape" data-feed-watch="${id}">
       <span class="unseen">${label}</span>${icon('play')}${thumbnail && html`<img src="${thumbnail}" alt="" loading="lazy" data-thumbnail>`}${overlay}
     </button>`;
 }

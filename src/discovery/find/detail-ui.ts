@@ -68,11 +68,11 @@ function detailMarkup(host: RoomHost, video: CatalogVideo): Markup {
     <p class="hint">라이선스 표기는 원본의 공개 정보를 보여줍니다. 이용 조건은 원본 영상의 설명에서 확인하세요.</p>
     ${description && html`<p class="find-description">${description}</p>`}
     <button type="button" class="button next" data-app-recommend="${id}">🎯 추천구간 미리보기 · 쇼츠 만들기</button>
-    <div class="find-buttons">
-      <button type="button" class="button small find-follow" data-app-follow-channel="${id}" aria-pressed="${String(isFollowed)}">${isFollowed ? '✓ 관심채널 등록됨' : '⭐ 관심채널 등록'}</button>
+    <div class="button-line">
+      <button type="button" class="chip" data-app-follow-channel="${id}" aria-pressed="${String(isFollowed)}">${isFollowed ? '✓ 관심채널 등록됨' : '⭐ 관심채널 등록'}</button>
       <button type="button" class="button small" data-app-similar-channels="${id}">유사 채널 검색</button>
     </div>
-    <div class="find-buttons">
+    <div class="button-line">
       <button type="button" class="button small" data-app-use="${id}">이 영상 선택</button>
       <button type="button" class="button small" data-app-copy="${id}">링크 복사</button>
       <button type="button" class="button small" data-feed-watch="${id}">유튜브에서 보기 ↗</button>

@@ -54,12 +54,12 @@ export function appYoutubeResults(host: RoomHost): Markup {
   const { shown, counts } = siftedResults(host);
   const checksCopyright = readCopyrightOptions().enabled;
   return html`
-    ${results.items.some(({ id }) => isExampleId(id)) && html`<p id="app-search-examples" class="find-notice">아직 받은 자료가 없어 예시를 보여드려요.</p>`}
+    ${results.items.some(({ id }) => isExampleId(id)) && html`<p id="app-search-examples" class="notice">아직 받은 자료가 없어 예시를 보여드려요.</p>`}
     ${error && html`<p id="app-search-error" class="status error" role="status">${error} · 이미 받은 결과는 유지합니다.</p>`}
     <p id="app-search-counts" class="status" role="status">${counts}</p>
     ${
       shown.length
-        ? html`<ul class="find-cards">${shown.map((video, index) => resultCard(host, video, index + 1, checksCopyright))}</ul>`
+        ? html`<ul class="video-cards">${shown.map((video, index) => resultCard(host, video, index + 1, checksCopyright))}</ul>`
         : notice(
             '표시할 영상이 없어요',
             '누적 자료의 조건·제외 이력을 확인하세요. 다른 영상은 원본 링크를 붙여넣어 제작할 수 있어요.',
@@ -78,8 +78,8 @@ function resultCard(host: RoomHost, video: CatalogVideo, position: number, check
   const length = isLive ? '🔴 실시간 Live' : video.durationLabel;
   const saving = isSaved ? '저장 해제' : '저장하기';
   return html`
-    <li class="find-card" data-catalog-metadata="${id}">
-      <div class="find-card-head">
+    <li class="video-card" data-catalog-metadata="${id}">
+      <div class="video-head">
         ${thumbnailButton(video, `${title} 보기`, html`<b>${position}</b>${length && html`<small>${length}</small>`}`)}
         <div class="find-card-text">
           <button type="button" class="icon-button find-save" data-app-save="${id}" aria-pressed="${String(isSaved)}" aria-label="${title} ${saving}" title="${saving}">${icon('bookmark')}</button>
@@ -92,16 +92,16 @@ function resultCard(host: RoomHost, video: CatalogVideo, position: number, check
         </div>
       </div>
       <div data-video-metadata="${id}">${videoMetadataMarkup(video, { compact: true })}</div>
-      <button type="button" class="button small find-make" data-app-recommend="${id}" ${isLive && 'disabled'}>${isLive ? '🔴 실시간 방송 (녹화 영상만 가능)' : '🎯 추천·쇼츠 만들기'}</button>
-      <div class="find-buttons">
+      <button type="button" class="button small soft" data-app-recommend="${id}" ${isLive && 'disabled'}>${isLive ? '🔴 실시간 방송 (녹화 영상만 가능)' : '🎯 추천·쇼츠 만들기'}</button>
+      <div class="button-line">
         <button type="button" class="button small" data-app-use="${id}">이 영상 선택</button>
         ${linkButtons(id)}
       </div>
-      <div class="find-links">
-        <button type="button" class="text-link" data-app-follow-channel="${id}">${isFollowed ? '✓ 관심채널' : '⭐ 관심채널 등록'}</button>
-        <button type="button" class="text-link" data-app-similar-channels="${id}">유사 채널 검색</button>
-        <button type="button" class="text-link" data-app-detail="${id}">상세 보기</button>
-        ${!hidden.has(id) && html`<button type="button" class="text-link" data-app-exclude="${id}">제외</button>`}
+      <div class="card-tools">
+        <button type="button" data-app-follow-channel="${id}">${isFollowed ? '✓ 관심채널' : '⭐ 관심채널 등록'}</button>
+        <button type="button" data-app-similar-channels="${id}">유사 채널 검색</button>
+        <button type="button" data-app-detail="${id}">상세 보기</button>
+        ${!hidden.has(id) && html`<button type="button" data-app-exclude="${id}">제외</button>`}
       </div>
     </li>`;
 }

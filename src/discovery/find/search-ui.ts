@@ -122,13 +122,13 @@ export function catalogSearchPage(host: RoomHost): Markup {
       <button type="button" class="text-link" data-action="youtube-api-config">연결 상태</button>
     </div>
     <div class="chips find-strip" role="group" aria-label="카테고리별 보기">${chips(html`data-app-topic`, SEARCH_CATEGORIES, settings.topic)}</div>
-    <div class="find-buttons" role="group" aria-label="정렬">${chips(html`data-app-search-order`, ORDERS, settings.order)}</div>
+    <div class="button-line" role="group" aria-label="정렬">${chips(html`data-app-search-order`, ORDERS, settings.order)}</div>
     <div class="find-filters">
       ${[...SEARCH_FILTERS, TOPIC_FILTER].map(apiSelect)}
       <label class="check"><input type="checkbox" id="app-search-cc" ${settings.ccOnly && 'checked'} ${busy && 'disabled'}>CC 라이선스만</label>
     </div>
     <div class="actions">
-      <button type="button" class="button small ${find.hasUnappliedFilters && 'find-make'}" data-action="app-search-apply" ${waitsIf(busy)}>${busy ? '검색 중…' : '조건 적용'}</button>
+      <button type="button" class="button small ${find.hasUnappliedFilters && 'soft'}" data-action="app-search-apply" ${waitsIf(busy)}>${busy ? '검색 중…' : '조건 적용'}</button>
       <button type="button" class="button small" data-action="app-search-refresh" ${waitsIf(busy)}>${busy ? '새로고침 중…' : '목록 새로고침'}</button>
       <label class="check"><input type="checkbox" id="app-search-show-excluded" ${find.showsExcluded && 'checked'}>제외 영상 표시</label>
     </div>

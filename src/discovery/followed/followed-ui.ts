@@ -102,7 +102,7 @@ function channelVideoCards(display: SourceDisplayPolicy): Markup {
   const left = videos.length - shown.length;
   return html`
     <p class="status" role="status">표시 ${shown.length}개 / 전체 ${videos.length}개 영상${hidden > 0 && ` · ${hidden}개 제외`}</p>
-    <ul class="find-cards">${shown.map(video => feedCard(video, display))}</ul>
+    <ul class="video-cards">${shown.map(video => feedCard(video, display))}</ul>
     ${left > 0 && html`<button type="button" class="button" data-action="channel-feed-more">더보기 (${left}개 남음)</button>`}`;
 }
 
@@ -123,19 +123,19 @@ function feedCard(video: FeedVideo, { saved, hidden }: SourceDisplayPolicy): Mar
     ...(publishedAt ? [new Date(publishedAt).toLocaleDateString('ko-KR')] : []),
   ];
   return html`
-    <li class="find-card" data-feed-video="${id}">
-      <div class="find-card-head">
+    <li class="video-card" data-feed-video="${id}">
+      <div class="video-head">
         ${thumbnailButton(video, `${title} 유튜브에서 보기`, html`<small>유튜브에서 재생</small>`)}
         <div class="find-card-text"><h3>${title}</h3><p>${channel}</p><p>${figures.join(' · ')}</p></div>
       </div>
-      <button type="button" class="button small find-make" data-feed-recommend="${id}">🎯 추천·쇼츠 만들기</button>
-      <div class="find-buttons">
+      <button type="button" class="button small soft" data-feed-recommend="${id}">🎯 추천·쇼츠 만들기</button>
+      <div class="button-line">
         <button type="button" class="button small" data-feed-use="${id}">이 영상 선택</button>
         ${linkButtons(id)}
       </div>
-      <div class="find-links">
-        <button type="button" class="text-link" data-feed-save="${id}" aria-pressed="${String(isSaved)}" aria-label="${saving} · ${title} ${isSaved ? '저장 해제' : '저장하기'}">${saving}</button>
-        ${!hidden.has(id) && html`<button type="button" class="text-link" data-feed-exclude="${id}">제외</button>`}
+      <div class="card-tools">
+        <button type="button" data-feed-save="${id}" aria-pressed="${String(isSaved)}" aria-label="${saving} · ${title} ${isSaved ? '저장 해제' : '저장하기'}">${saving}</button>
+        ${!hidden.has(id) && html`<button type="button" data-feed-exclude="${id}">제외</button>`}
       </div>
     </li>`;
 }
@@ -160,7 +160,7 @@ export function manageSheetMarkup(): Markup {
   const button = (hook: Markup, name: string) =>
     html`<button type="button" class="button small" ${hook}>${name}</button>`;
   const row = (name: string, words: string, buttons: Markup[]) =>
-    html`<li><b>${name}</b><div class="actions">${button(html`data-interest-search="${words}"`, '직접 검색')}${buttons}</div></li>`;
+    html`<li class="inset"><b>${name}</b><div class="actions">${button(html`data-interest-search="${words}"`, '직접 검색')}${buttons}</div></li>`;
   const channelRow = ({ id, title }: FollowedChannel) =>
     row(title, title, [
       button(html`data-channel-similar="${id}"`, '유사 채널'),
@@ -175,7 +175,7 @@ export function manageSheetMarkup(): Markup {
       '관심 키워드',
       keywords.map(({ id, label }) => row(`# ${label}`, label, [button(html`data-keyword-remove="${id}"`, '삭제')])),
     )}
-    <div class="find-buttons">
+    <div class="button-line">
       <button type="button" class="button next" data-action="channel-add">추가하기</button>
       ${channels.length > 0 && html`<button type="button" class="button" data-action="followed-similar-channels">유사 채널 검색</button>`}
     </div>`;

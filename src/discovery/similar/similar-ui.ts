@@ -27,7 +27,7 @@ export function similarSheetHead({ profile, customQuery }: SimilarChannelsState)
   const chip = (keyword: string) =>
     html`<button type="button" class="chip" data-similar-kw="${keyword}" aria-pressed="${String(keyword === customQuery)}">#${keyword}</button>`;
   return html`
-    <p class="lead">기준: <b>${seedLabel}</b> ${topicLabel && html`<span class="find-pill">${topicLabel}</span>`}</p>
+    <p class="lead">기준: <b>${seedLabel}</b> ${topicLabel && html`<span class="pill">${topicLabel}</span>`}</p>
     ${keywords.length > 0 && html`<div class="chips find-strip" role="group" aria-label="추출된 주제 키워드"><span class="hint">추출 키워드:</span>${keywords.map(chip)}</div>`}
     <form id="similar-channel-search-form" class="find-search" role="search">
       <label class="search-field">
@@ -72,15 +72,15 @@ function channelCard(result: SimilarChannelResult, index: number, savedIds: Read
     maxViews && `대표 조회수 ${compactCount(maxViews)}회`,
   ].filter(Boolean);
   return html`
-    <li class="find-card" data-similar-channel="${key}">
+    <li class="video-card" data-similar-channel="${key}">
       <div class="find-card-text">
         <h3>📺 ${title}</h3>
         ${figures.length > 0 && html`<p>${figures.join(' · ')}</p>`}
-        <p><span class="find-pill">${matchReason}</span></p>
+        <p><span class="pill">${matchReason}</span></p>
       </div>
       ${sample && sampleMarkup(sample, index, savedIds.has(sample.id))}
-      <button type="button" class="button small find-follow" data-similar-follow="${index}" aria-pressed="${String(isFollowed)}">${isFollowed ? '✓ 관심채널 등록됨 · 보기' : '⭐ 관심채널 등록'}</button>
-      <div class="find-buttons">
+      <button type="button" class="chip" data-similar-follow="${index}" aria-pressed="${String(isFollowed)}">${isFollowed ? '✓ 관심채널 등록됨 · 보기' : '⭐ 관심채널 등록'}</button>
+      <div class="button-line">
         <button type="button" class="button small" data-similar-search-channel="${index}">채널 영상 검색</button>
         <button type="button" class="button small" data-similar-open-yt="${index}">유튜브 ↗</button>
       </div>
@@ -91,13 +91,13 @@ function sampleMarkup(video: CatalogVideo, index: number, isSaved: boolean): Mar
   const { id, durationLabel } = video;
   const title = shownTitle(video);
   return html`
-    <div class="find-card-head find-sample">
+    <div class="video-head find-sample">
       ${thumbnailButton(video, `${title} 유튜브에서 보기`, html`${durationLabel && html`<small>${durationLabel}</small>`}`)}
       <div class="find-card-text">
         <h4>${title}</h4>
-        <div class="find-links">
-          <button type="button" class="text-link" data-similar-save-video="${index}:0">${isSaved ? '★ 링크 저장됨' : '☆ 이 영상 보관'}</button>
-          <button type="button" class="text-link" data-feed-watch="${id}">영상 보기 ↗</button>
+        <div class="card-tools">
+          <button type="button" data-similar-save-video="${index}:0">${isSaved ? '★ 링크 저장됨' : '☆ 이 영상 보관'}</button>
+          <button type="button" data-feed-watch="${id}">영상 보기 ↗</button>
         </div>
       </div>
     </div>`;

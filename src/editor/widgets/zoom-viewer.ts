@@ -98,7 +98,7 @@ function openViewer(options: EditorPreviewOptions, onGone: () => void): Viewer {
   const resumeAfterOpening = pauseUnlessKept();
 
   const dialog = document.createElement('dialog');
-  dialog.className = `editor-preview-viewer ${options.shorts ? 'shorts-viewer' : ''}`;
+  dialog.className = `full-screen editor-preview-viewer ${options.shorts ? 'shorts-viewer' : ''}`;
   dialog.ariaLabel = `${options.title ?? '편집 미리보기'} 확대`;
   setMarkup(dialog, html`<div class="viewer-screen">${viewerMarkup(options)}</div>`);
   const viewport = partOf(dialog, '.editor-preview-viewport');

@@ -16,8 +16,8 @@ export function withHandle(host: RoomHost, label: string): string {
 /** The two tools of a card that lead towards the upload. `hook` sends the card's video there. */
 export function uploadTools(host: RoomHost, hook: Markup): Markup {
   return html`
-    <button type="button" class="library-tool" ${hook}><span>${withHandle(host, '업로드로 보내기')}</span></button>
-    <button type="button" class="library-tool" data-action="workflow-open-my-channel-sheet">내 채널 설정</button>`;
+    <button type="button" ${hook}>${withHandle(host, '업로드로 보내기')}</button>
+    <button type="button" data-action="workflow-open-my-channel-sheet">내 채널 설정</button>`;
 }
 
 /** A title may be of any length, and a toast lies over the page. */

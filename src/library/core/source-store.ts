@@ -68,11 +68,12 @@ const historyOf = ({ id, title, createdAt }: SourceBookmark): SourceExclusion =>
 
 /** Copies the link projects into the history and into the saved links, each once on a device. The projects stay. */
 export function migrateSourceHistory(projects: readonly Project[]): Promise<void> {
-  const links = projects.flatMap(({ kind, youtubeId: id, title, caption = '', updatedAt }) =>
-    kind === 'youtube' && isVideoId(id)
-      ? bookmarkOf({ id, title: sourceTitle(id, title), caption }, updatedAt || Date.now())
-      : [],
-  );
+  const linksOf = (list: readonly Project[]) =>
+    list.flatMap(({ kind, youtubeId: id, title, caption = '', updatedAt }) =>
+      kind === 'youtube' && isVideoId(id)
+        ? bookmarkOf({ id, title: sourceTitle(id, title), caption }, updatedAt || Date.now())
+        : [],
+    );
   return write(async ({ bookmarks, exclusions, meta }) => {
     async function once(id: string, migrate: () => Promise<void>): Promise<void> {
       if (await meta.get(id)) return;
@@ -80,10 +81,11 @@ export function migrateSourceHistory(projects: readonly Project[]): Promise<void
       await meta.put({ id, done: true });
     }
     await once('legacy-v1', async () => {
-      for (const link of links) await exclusions.put(historyOf(link));
+      for (const link of linksOf(projects)) await exclusions.put(historyOf(link));
     });
     await once('legacy-bookmarks-v1', async () => {
-      for (const link of links.toSorted(newestFirst)) if (!(await bookmarks.getKey(link.id))) await bookmarks.put(link);
+      const links = linksOf(projects.toSorted((a, b) => b.updatedAt - a.updatedAt));
+      for (const link of links) if (!(await bookmarks.getKey(link.id))) await bookmarks.put(link);
     });
   });
 }

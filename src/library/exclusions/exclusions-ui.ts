@@ -29,8 +29,8 @@ export function exclusionsMarkup(host: RoomHost): Markup {
   return html`
     <div id="source-exclusions" class="stack library-stack">
       <p class="hint">저장·가져온 영상은 중복 가져오기를 방지하고 검색 목록에는 계속 표시합니다. 직접 제외한 영상은 찾기 목록에서 숨깁니다. 제외를 해제해도 이미 보관함에 있는 링크는 중복 추가하지 않아요.</p>
-      <section id="copyright-option-panel" class="library-box" aria-label="저작권 검사 옵션">${copyrightOptionPanelMarkup()}</section>
-      <section id="exclusion-downloaded-box" class="library-box" aria-label="보관한 원본 영상 삭제">${downloadedOriginalsExclusionMarkup(host)}</section>
+      <section id="copyright-option-panel" class="inset stack" aria-label="저작권 검사 옵션">${copyrightOptionPanelMarkup()}</section>
+      <section id="exclusion-downloaded-box" class="inset stack" aria-label="보관한 원본 영상 삭제">${downloadedOriginalsExclusionMarkup(host)}</section>
       <form id="source-exclude-form" class="library-line-form">
         <label class="field">직접 제외할 영상 링크${linkField(html``)}</label>
         <button class="button small">제외 추가</button>

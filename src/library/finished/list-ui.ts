@@ -34,7 +34,7 @@ export function completedVideosPanel(host: RoomHost, list: FinishedList): Markup
     ${page && !index && html`<p class="note" role="status">${icon('info')}제작 구분을 불러오지 못했어요. 전체 목록에서 확인하거나 새로고침해 주세요.</p>`}
     <div class="library-toolbar">
       <p class="hint" role="status">${countLine(list)}</p>
-      <div class="library-buttons">
+      <div class="button-line">
         ${importButton('small')}
         <button type="button" class="button small" data-action="refresh-videos">새로고침</button>
         ${Boolean(page?.videos.length) && html`<button type="button" class="button small danger" data-action="clear-saved-videos">완성영상 비우기</button>`}
@@ -66,7 +66,7 @@ function cards(host: RoomHost, { status, page, index }: FinishedList): Markup {
   if (!page.visible.length) return emptyState();
   const posts = calendarPosts(host);
   const card = (video: SavedVideo) => videoCard(host, video, index, findCalendarPostForExport(posts, video));
-  return html`<ul class="library-cards">${page.visible.map(card)}</ul>`;
+  return html`<ul class="video-cards">${page.visible.map(card)}</ul>`;
 }
 
 /** The posts of the calendar; none when it can't be read. */
@@ -97,10 +97,10 @@ function videoCard(host: RoomHost, video: SavedVideo, index: TypeIndex | undefin
   const name = withoutStamp(video.name);
   const type = completedVideoType(video, index);
   return html`
-    <li class="library-card" data-card="${id}">
-      <button type="button" class="library-head" data-saved-video="${id}">
+    <li class="video-card" data-card="${id}">
+      <button type="button" class="video-head" data-saved-video="${id}">
         <span class="card-picture library-upright" data-own>${icon('video-library')}${picture(video)}<span class="library-play">${icon('play')}</span></span>
-        <span>
+        <span class="library-text">
           <span class="eyebrow library-type" data-type="${index ? type : 'unknown'}">${index ? completedVideoTypeLabel(type) : '구분 확인 필요'}</span>
           <b class="library-title">${name}</b>
           <span class="hint">${videoFacts(video)}</span>
@@ -115,15 +115,15 @@ function videoCard(host: RoomHost, video: SavedVideo, index: TypeIndex | undefin
         <button type="button" class="button small" data-saved-video-calendar="${id}">${post ? '📅 예약 달력 확인·수정' : '📅 예약 달력에 등록'}</button>
         <p class="hint">${calendarBadge(post)}</p>
       </div>
-      <div class="library-buttons">
-        <button type="button" class="button small next" data-saved-video-edit="${id}">편집하기</button>
+      <div class="button-line">
+        <button type="button" class="button small soft" data-saved-video-edit="${id}">편집하기</button>
         <button type="button" class="button small" data-saved-video-captions="${id}">대사 · 자막 수정</button>
         <button type="button" class="button small" data-saved-video-replan="${id}">새 편집안 만들기</button>
       </div>
-      <div class="library-tools halves">
+      <div class="card-tools halves">
         ${uploadTools(host, html`data-saved-video-upload="${id}"`)}
-        <button type="button" class="library-tool" data-saved-video-download="${id}">폰 폴더에 다운로드</button>
-        <button type="button" class="library-tool danger" data-saved-video-delete="${id}" aria-label="${name} 완성 영상 삭제">영상 삭제</button>
+        <button type="button" data-saved-video-download="${id}">폰 폴더에 다운로드</button>
+        <button type="button" class="danger" data-saved-video-delete="${id}" aria-label="${name} 완성 영상 삭제">영상 삭제</button>
       </div>
     </li>`;
 }

@@ -38,13 +38,14 @@ export function mountSavedOriginalInfo(
     if (!video) return;
     const originals = await findOriginals(host, video, await batches);
     await localValues;
+    const isGone = () => signal.aborted || !line.isConnected;
     const values = originals.map(
       ({ youtubeId: id }): Partial<OriginalInfo> => (id && (storedVideo(id) ?? savedSource(host, id))) || {},
     );
-    const paint = () => signal.aborted || paintLine(line, originals, values);
+    const paint = () => isGone() || paintLine(line, originals, values);
     paint();
     for (const [index, { youtubeId }] of originals.entries()) {
-      if (signal.aborted || !youtubeId || isExampleId(youtubeId)) continue;
+      if (isGone() || !youtubeId || isExampleId(youtubeId)) continue;
       const info = await loadOriginalInfo(youtubeId);
       if (!info || (info.views === null && info.duration === null)) continue;
       values[index] = info;

@@ -60,18 +60,18 @@ function originalSection(host: RoomHost, { title, youtubeId: id }: CompletedOrig
     html`<button type="button" class="button small" data-original-inspect="${action}" data-original-index="${index}">${label}</button>`;
   const isFollowed = id && host.neighbours.ifLoaded('discovery')?.findFollowedChannelForRecord({ id });
   return html`
-    <section class="library-box">
+    <section class="inset stack">
       <h3 class="library-title">${title}</h3>
       ${id && html`<p class="hint">유튜브 ID: ${id}</p>`}
       ${button('play', '폰에 보관된 원본 전체 재생')}
       ${
         id &&
         html`
-          <div class="library-buttons">
+          <div class="button-line">
             ${button('youtube', '유튜브 원본 보기')}
             ${button('bookmark', sources.display.saved.has(id) ? '저장한 영상에서 보기' : '저장한 영상에 링크 보관')}
           </div>
-          <div class="library-buttons">
+          <div class="button-line">
             ${button('follow-channel', isFollowed ? '✓ 관심채널 등록됨 · 보기' : '⭐ 관심채널 등록')}
             ${button('similar-channels', '유사 채널 검색')}
           </div>`

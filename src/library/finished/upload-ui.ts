@@ -75,7 +75,7 @@ function pickMarkup(host: RoomHost): Markup {
 
 const choices = (heading: string, rows: Markup[]) =>
   rows.length > 0 &&
-  html`<section class="library-box"><h3>${heading}</h3><ul class="library-list library-scroll">${rows}</ul></section>`;
+  html`<section class="inset stack"><h3>${heading}</h3><ul class="library-list library-scroll">${rows}</ul></section>`;
 
 const choice = (hook: Markup, title: string, facts: Markup | string) => html`
   <li>

@@ -7,7 +7,7 @@ import { icon } from '../../shared/icons';
 import { type RoomHost, tellFailure, whileBusy } from '../../shared/room';
 import { messageOf } from '../../shared/text';
 import { finishSheet, isInOpenSheet, showError, typedText, whileBusyInSheet } from '../core/parts-ui';
-import { openSavedSources } from '../core/saved-view';
+import { LINK_PAGE, openSavedSources, savedView } from '../core/saved-view';
 import { type ImportPlan, planSourceImport, type SourceCandidate } from '../core/source-data';
 import { legacySourceIds, NOT_OPENED, saveSources, sources, usableSources } from '../core/sources';
 import { parseSourceText, readLinkFile } from './link-list';
@@ -41,7 +41,7 @@ function showSheet(host: RoomHost, origin: 'saved' | 'workflow'): void {
           <label class="field">공개 재생목록 주소<input type="url" name="playlist" required placeholder="${SITE_ORIGIN}/playlist?list=…" autocomplete="off"></label>
           <button class="button small">목록 읽기</button>
         </form>
-        <div class="library-buttons">
+        <div class="button-line">
           <button type="button" class="button small" data-action="source-pick-file">${icon('folder')}CSV·TXT 파일 선택</button>
           <button type="button" class="button small" data-action="source-open-takeout">${icon('external')}Google 데이터 내보내기</button>
         </div>
@@ -104,7 +104,7 @@ async function previewSourceItems(host: RoomHost, read: () => Promise<Reading | 
     if (!isInOpenSheet(preview)) return;
     const plan = planSourceImport(reading.items, sources.bookmarks, sources.exclusions, legacySourceIds(host));
     previewed.set(preview, reading.items);
-    preview.className = 'library-box';
+    preview.className = 'inset stack';
     setMarkup(preview, previewMarkup(reading, plan));
     preview.scrollIntoView({ block: 'nearest' });
   } catch (error) {
@@ -128,6 +128,7 @@ export async function commitImport(host: RoomHost, button: HTMLElement): Promise
   const isFromWorkflow = button.closest('[data-import-origin="workflow"]') !== null;
   await whileBusyInSheet(host, button, NO_SPACE, async () => {
     const { added, skipped, duplicate } = await saveSources(host, items);
+    savedView.sourceListLimit = LINK_PAGE;
     finishSheet(host, button);
     if (isFromWorkflow) (await host.neighbours.load('workflow')).goFlowStep(4);
     else await openSavedSources(host);

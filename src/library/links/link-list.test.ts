@@ -19,6 +19,7 @@ test.each<[string, string, Record<string, string>, duplicates?: number, ignored?
     { [a]: 'Link', [b]: 'URL', [c]: '끝' },
   ],
   ['the same without a header', `${a},Link\n${b},끝`, { [a]: 'Link', [b]: '끝' }],
+  ['a header that begins like an id', `video_title,url\n바다,${watchLink(a)}`, { [a]: '바다' }],
 ])('reads %s', (_, text, titles, duplicates = 0, ignored = 0) => {
   const items = Object.entries(titles).map(([id, title]) => ({ id, title: title || defaultVideoTitle(id) }));
   expect(parseSourceText(text)).toEqual({ items, duplicates, ignored });

@@ -32,8 +32,9 @@ export function parseSourceText(text: string): LinkList {
   const items = new Map<string, LinkItem>();
   let [duplicates, ignored] = [0, 0];
   let columns: Columns | undefined;
-  for (const row of csvRows(text.replace(/^\uFEFF/, ''))) {
-    const header = headerOf(row, columns);
+  const rows = csvRows(text.replace(/^\uFEFF/, ''));
+  for (const [index, row] of rows.entries()) {
+    const header = headerOf(row, columns, rows[index + 1]);
     if (header) {
       columns = header;
       continue;
@@ -52,11 +53,13 @@ export function parseSourceText(text: string): LinkList {
 }
 
 /** The columns that a header row names. A video that is merely titled "Link" makes no header. */
-function headerOf(row: string[], current: Columns | undefined): Columns | undefined {
+function headerOf(row: string[], current: Columns | undefined, below: string[] = []): Columns | undefined {
   const keys = row.map(cell => cell.toLowerCase().replace(/[\s_-]+/g, ''));
   const isTitleOfVideo = (place: number) => {
     const columns = current ?? FIRST_TWO;
-    return place === columns.title && linkAt(row, columns).length > 0;
+    if (place !== columns.title || !youtubeVideoId(row[columns.video])) return false;
+    // "Description" and "video_title" have the form of an id too. The row below shows where the videos are.
+    return Boolean(youtubeVideoId(below[columns.video])) || !youtubeVideoId(below[place]);
   };
   const video = keys.findIndex((key, place) => VIDEO_HEADERS.has(key) && !isTitleOfVideo(place));
   return video < 0 ? undefined : { video, title: keys.findIndex(key => TITLE_HEADERS.has(key)) };

@@ -18,14 +18,14 @@ export function savedLinkCards(host: RoomHost): Markup {
   return html`
     <div class="library-toolbar">
       <p class="hint">보관한 유튜브 링크 ${bookmarks.length}개</p>
-      <div class="library-buttons">
+      <div class="button-line">
         <button type="button" class="button small" data-action="saved-interest-search">관심영상 연관 계속 찾기</button>
         <button type="button" class="button small" data-action="saved-all-similar-channels">유사 채널 검색</button>
         <button type="button" class="button small" data-action="workflow-open-my-channel-sheet"><span>${withHandle(host, '내 채널 설정')}</span></button>
         <button type="button" class="button small danger" data-action="clear-saved-links">저장영상 비우기</button>
       </div>
     </div>
-    <ul class="library-cards">${shown.map(link => linkCard(host, link))}</ul>
+    <ul class="video-cards">${shown.map(link => linkCard(host, link))}</ul>
     ${bookmarks.length > shown.length && html`<button type="button" class="button wide" data-action="source-more">더 보기</button>`}`;
 }
 
@@ -43,30 +43,30 @@ function linkCard(host: RoomHost, link: SavedSource): Markup {
   const channel = followed?.title || link.channel;
   const follow = followed ? `✓ 관심채널 등록됨 (${channel})` : `⭐ 관심채널 등록${channel ? ` · ${channel}` : ''}`;
   return html`
-    <li class="library-card" data-card="${id}">
-      <div class="library-head">
-        <button type="button" class="card-picture library-picture" data-bookmark-watch="${id}" aria-label="${title} 썸네일 · 유튜브에서 보기">
+    <li class="video-card" data-card="${id}">
+      <div class="video-head">
+        <button type="button" class="card-picture landscape" data-bookmark-watch="${id}" aria-label="${title} 썸네일 · 유튜브에서 보기">
           ${picture && html`<img src="${picture}" alt="" loading="lazy" referrerpolicy="no-referrer" data-thumbnail>`}
           <span class="library-play">${icon('play')}</span>
         </button>
-        <div>
+        <div class="library-text">
           <h2 class="library-title">${title}</h2>
           <p class="hint">${channel && html`<span>📺 ${channel}</span> · `}적용 템플릿: ${template.name}</p>
         </div>
       </div>
-      <div class="library-buttons library-follow" role="group" aria-label="관심채널 등록 및 유사 채널 검색">
+      <div class="button-line library-follow" role="group" aria-label="관심채널 등록 및 유사 채널 검색">
         <button type="button" class="chip" data-source-follow-channel="${id}" aria-pressed="${String(Boolean(followed))}"><span>${follow}</span></button>
         <button type="button" class="button small" data-source-similar-channels="${id}">유사 채널 검색</button>
       </div>
-      <div class="library-buttons">
+      <div class="button-line">
         <button type="button" class="button small" data-source-copy="${id}">링크 복사</button>
         <button type="button" class="button small" data-source-template="${id}">${templatePickerLabel(template.id)}</button>
-        <button type="button" class="button small next" data-source-shorts="${id}">쇼츠 만들기</button>
+        <button type="button" class="button small soft" data-source-shorts="${id}">쇼츠 만들기</button>
       </div>
-      <div class="library-tools">
+      <div class="card-tools">
         ${uploadTools(host, html`data-source-upload="${id}"`)}
-        <button type="button" class="library-tool" data-source-edit="${id}">메모 편집</button>
-        <button type="button" class="library-tool danger" data-source-delete="${id}" aria-label="${title} 링크 삭제">링크 삭제</button>
+        <button type="button" data-source-edit="${id}">메모 편집</button>
+        <button type="button" class="danger" data-source-delete="${id}" aria-label="${title} 링크 삭제">링크 삭제</button>
       </div>
     </li>`;
 }

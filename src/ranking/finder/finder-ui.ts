@@ -153,7 +153,7 @@ function finderMarkup(query: string): Markup {
   return html`
     <header class="sheet-head">
       <h2 tabindex="-1" autofocus>이 순위의 소재 찾기</h2>
-      <span class="rank-finder-target"></span>
+      <span class="pill rank-finder-target"></span>
       <button type="button" class="icon-button" data-finder-close aria-label="영상 찾기 닫기">${icon('x')}</button>
     </header>
     <p class="hint lead">영상을 먼저 확인하고 <b></b>에 추가하세요. 30초 이하만 표시하며 최소 2개를 골라주세요. 같은 검색어로 다음 순위도 이어서 고를 수 있어요.</p>

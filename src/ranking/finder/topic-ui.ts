@@ -241,7 +241,7 @@ function topicMarkup({ autoTopic, autoSearchLanguage, subtitle, title, count }: 
       <label class="field rank-topic-language">${languageMarkup(language)}</label>
       <button type="button" class="button small" data-auto-translate>주제 번역</button>
     </div>
-    <p class="rank-topic-result" role="status"></p>
+    <p class="notice rank-topic-result" role="status"></p>
     <button type="button" class="button small" data-auto-reverse hidden>원문·번역 언어 바꾸기 ⇄</button>
     <p class="status error" role="alert"></p>
     <p class="hint">한국어·영어·일본어 주제를 선택한 언어로 번역해 후보를 찾습니다. 자동 첨가를 눌러도 먼저 번역하며, 후보가 부족하면 빈 순위로 남겨요.</p>

@@ -13,7 +13,7 @@ const heading = html`
     <p class="rank-lead">좋은 장면을 모아, 끝까지 보게 만드는 순서로.</p>
     <section class="panel rank-quick" aria-label="순위 영상 바로 편집"></section>
     <div class="spread rank-split"><p class="status rank-save-status" role="status"></p>${historyGroup}</div>
-    <div class="actions rank-head-actions">
+    <div class="button-line rank-head-actions">
       ${actionButton('new', '＋ 새 쇼츠 베스트 컷')}
       ${actionButton('short-ranking', '짧은 영상으로 새 랭킹')}
       ${actionButton('review-ending', '미완결 장면 제외')}
@@ -55,16 +55,16 @@ const previewColumn = () => html`
       <canvas width="${FRAME_WIDTH}" height="${FRAME_HEIGHT}" role="img" aria-label="쇼츠 베스트 컷 세로 미리보기"></canvas>
     </div>
     ${liveControls}
-    <div class="actions rank-large"></div>
+    <div class="button-line rank-large"></div>
     <div class="rank-health" aria-live="polite"></div>
     <div class="progress-block rank-progress" hidden>
+      <p class="status" role="status">영상 만들기 0%</p>
       <progress max="1" value="0" aria-label="진행 상황"></progress>
-      <p role="status">영상 만들기 0%</p>
       ${actionButton('cancel', '만들기 취소')}
     </div>
     ${actionButton('render', html`쇼츠 베스트 컷 영상 만들기${icon('arrow')}`, { look: 'wide' })}
     <p class="hint">원본·미리보기·영상 만들기는 이 기기에서.<br>빈 순위는 건너뛰고 연결한 장면만 이어집니다.</p>
-    <div class="rank-result"></div>
+    <div class="inset stack rank-result"></div>
     <p class="status error rank-error" role="alert"></p>
   </section>`;
 

@@ -70,7 +70,7 @@ function productionButtons(studio: Studio, { selected, next, nextVideoId, canRen
 }
 
 const fitNote = (title: string, text: string, more?: Markup) =>
-  html`<div class="rank-fit"><h3>${title}</h3><p class="hint">${text}</p>${more}</div>`;
+  html`<div class="inset stack"><h3>${title}</h3><p class="hint">${text}</p>${more}</div>`;
 
 const parentLink = ({ parentProjectId }: RankingProject, label: string) =>
   parentProjectId &&
@@ -106,7 +106,7 @@ function cutPlanMarkup(project: RankingProject, plan: FitPlan): Markup {
   const { budget, count, selected, excluded, estimated } = plan;
   const [video, cards, total] = [plan.videoSeconds, plan.cardSeconds, plan.total].map(oneDecimal);
   return html`
-    <div class="rank-fit" role="group" aria-label="한 편에 넣을 영상 자동 조정">
+    <div class="inset stack" role="group" aria-label="한 편에 넣을 영상 자동 조정">
       <h3>${budget}초 한 편에 ${count}개 가능${estimated && ' · 예상'}</h3>
       <p class="hint">후보 ${selected}개 중 상위 ${count}개 · 영상 ${video}초 + 랭킹 ${cards}초 = ${total}초</p>
       ${choiceField('영상당 최소 재생 시간', projectField('fitMinSeconds'), minimums, project.fitMinSeconds || 15)}

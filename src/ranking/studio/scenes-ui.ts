@@ -84,7 +84,7 @@ function rankEntry(studio: Studio, row: RankingRow, label: string): Markup {
   const isSelected = isRowSelected(row);
   const linkBadge = isSelected ? '링크 연결' : '영상 추가';
   return html`
-    <li data-rank-tab="${rank}">
+    <li class="inset" data-rank-tab="${rank}">
       <div class="rank-tab">
         <b class="rank-number">${twoDigits(rank)}</b>
         <span class="card-text">
@@ -123,7 +123,7 @@ function sceneMarkup(studio: Studio, row: RankingRow): Markup {
           ${sourceId && actionButton('disconnect', '영상 연결 해제')}
         </div>
       </div>
-      <div class="rank-original">
+      <div class="inset rank-original">
         <b class="rank-number" aria-hidden="true">${sourceId ? '✓' : '＋'}</b>
         <span class="card-text"><b>${sourceName || '이 순위에 들어갈 영상'}</b>
           <span>${capacityLabel(studio, row)}</span><span>${originalDetails(row)}</span></span>
@@ -144,7 +144,7 @@ function sceneMarkup(studio: Studio, row: RankingRow): Markup {
       </details>
       ${textField('위쪽 제목 · AI 추천', rowField('label'), row.label, LONGEST_LABEL, '예: 다시 보고 싶은 순간')}
       ${textField('아래 대사·설명', rowField('note'), row.note, LONGEST_NOTE, '이 장면을 고른 이유')}
-      ${sourceId ? trimMarkup(row) : html`<p class="rank-blank"><b class="rank-number">${twoDigits(rank)}</b>기억에 남을 장면 하나.<br>쇼츠 베스트 컷의 다음 이야기가 됩니다.</p>`}
+      ${sourceId ? trimMarkup(row) : html`<p class="inset rank-blank"><b class="rank-number">${twoDigits(rank)}</b>기억에 남을 장면 하나.<br>쇼츠 베스트 컷의 다음 이야기가 됩니다.</p>`}
     </div>`;
 }
 

@@ -111,6 +111,6 @@ export function orderMarkup({ project }: Studio): Markup {
   return html`
     ${panelHead('03', '재생 순서', '순위 번호는 그대로')}
     ${pressedChoices('쇼츠 베스트 컷 재생 순서', 'data-rank-order', orders, project.order)}
-    ${entries.length ? html`<ol class="rank-sequence">${entries}</ol>` : html`<p class="rank-blank">영상을 연결하면 재생 순서가 여기에 표시돼요.</p>`}
+    ${entries.length ? html`<ol class="rank-sequence">${entries}</ol>` : html`<p class="inset rank-blank">영상을 연결하면 재생 순서가 여기에 표시돼요.</p>`}
     <p class="hint">1위를 마지막에 공개하는 카운트다운이 기본이에요. 원하는 흐름으로 직접 바꿀 수 있어요.</p>`;
 }

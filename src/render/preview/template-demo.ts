@@ -91,7 +91,7 @@ export function openTemplateDemo(opened: CaptionPreset, options: TemplateDemoOpt
   let template = opened;
 
   const dialog = document.createElement('dialog');
-  dialog.className = 'template-demo';
+  dialog.className = 'full-screen template-demo';
   dialog.ariaLabel = options.inspection ? '템플릿 확대 보기' : '템플릿 샘플 영상';
   setMarkup(dialog, demoMarkup(opened, options));
   document.body.append(dialog);

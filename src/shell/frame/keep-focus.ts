@@ -30,10 +30,11 @@ export function installFocusKeeper(): void {
       // A text field would bring the keyboard up again.
       if (standIn && !control.matches(':read-write')) control.focus({ preventScroll: true });
     } else if (focused !== standIn && !control.closest('dialog:not([open])')) {
-      around.some(element => {
+      for (const element of around) {
+        // It is named before it gets the focus, so that `focusin` doesn't take it for a new control.
         standIn = element;
-        return element !== document.body && isUsable(element) && restFocusOn(element);
-      });
+        if (element !== document.body && isUsable(element) && restFocusOn(element)) break;
+      }
     }
   }
 

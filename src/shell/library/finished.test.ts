@@ -42,7 +42,7 @@ test('videos come by twenties, and a filter reads on as far as it needs, without
   await openWith(45);
   expect(textOf('.library-toolbar')).toContain('완성된 영상 20개 표시 · 더 보기 가능');
   await press('[data-action="more-videos"]');
-  await countOf('.library-card').toBe(40);
+  await countOf('.video-card').toBe(40);
   await press('[data-completed-type="longform"]');
   await says('.library-toolbar', '롱폼→쇼츠 1개');
   (await shown('[data-card="1"]')).scrollIntoView();
@@ -59,7 +59,7 @@ test('renders read nothing; an editor that closes over the tab causes one load',
   await addSavedVideo(film, '새 영상.mp4');
   host.render();
   editor.close();
-  await countOf('.library-card').toBe(2);
+  await countOf('.video-card').toBe(2);
   expect(listBatches).toHaveBeenCalledTimes(2);
 });
 
@@ -67,7 +67,7 @@ test('without the jobs the list still shows, and without the library it asks for
   listBatches.mockRejectedValue(new Error('Refused'));
   await openWith(1);
   await says('#main', '제작 구분을 불러오지 못했어요.');
-  await says('.library-card', '구분 확인 필요');
+  await says('.video-card', '구분 확인 필요');
   await countOf('.chip[aria-disabled="true"]').toBe(2);
   (await shown('[data-saved-original-info]')).scrollIntoView();
   await says('[data-saved-original-info]', '원본 정보 미확인');
@@ -86,7 +86,7 @@ test('clearing deletes exactly the videos that it counted, also after a failure'
   );
   await press('[data-action="confirm-clear-saved-videos"]');
   await says('#clear-saved-videos-error', '일부 영상을 삭제하지 못했어요.');
-  await countOf('.library-card').toBe(15);
+  await countOf('.video-card').toBe(15);
   mend();
   await press('[data-action="confirm-clear-saved-videos"]');
   await toasted('완성 영상 20개를 비웠어요.');
@@ -95,7 +95,7 @@ test('clearing deletes exactly the videos that it counted, also after a failure'
   await press('[data-saved-video-delete="3"]');
   await press('[data-saved-video-confirm-delete]');
   await toasted('완성 영상을 삭제했어요.');
-  await countOf('.library-card').toBe(4);
+  await countOf('.video-card').toBe(4);
 });
 
 test('each video reopens in the tool that made it, and the viewer comes back after its edit', async () => {

@@ -61,5 +61,5 @@ test('the finished videos', async () => {
   const root = document.body.appendChild(document.createElement('div'));
   const show = () => services.mountSavedVideos(root, new AbortController().signal);
   figure("The first 20 finished videos beside 50 jobs of an hour's talk", await timeOf(show), 400);
-  expect(root.querySelectorAll('.library-card')).toHaveLength(20);
+  expect(root.querySelectorAll('.video-card')).toHaveLength(20);
 });

@@ -20,7 +20,7 @@ test('a shared link gets its memo once, also after it was deleted', async () => 
   await says('.form-error', '프로젝트 이름을 입력해주세요.');
   await type('[name="caption"]', ' 국물 ');
   await submit('[name="title"]', '<b>찌개</b>');
-  await says('.library-card h2', '<b>찌개</b>');
+  await says('.video-card h2', '<b>찌개</b>');
   expect(services.savedSources()).toMatchObject([{ id: a, caption: '국물', source: 'shared' }]);
 
   await press('[data-source-delete]');
@@ -71,15 +71,15 @@ test('links come by fifties, tabs are steps of the history, and clearing leaves 
     Array.from({ length: 120 }, (_, index) => ({ id: videoId(index) })),
   );
   await services.openSavedSources();
-  await countOf('.library-card').toBe(50);
+  await countOf('.video-card').toBe(50);
   await press('[data-action="source-more"]');
-  await countOf('.library-card').toBe(100);
+  await countOf('.video-card').toBe(100);
   await press('[data-saved-library-tab="finished"]');
   await says('#main', '아직 완성된 영상이 없어요');
   goBack();
   await says('#main', '보관한 유튜브 링크 120개');
   await services.openSavedSources();
-  await countOf('.library-card').toBe(50);
+  await countOf('.video-card').toBe(50);
 
   await press('[data-action="clear-saved-links"]');
   await press('[data-action="confirm-clear-saved-links"]');
@@ -127,7 +127,7 @@ test('a playlist is imported without its broken entry and its foreign picture', 
   await says('#source-import-preview', '새 링크 8개 · 가져옴·제외 1개 · 목록 안 중복 0개');
   await press('[data-action="source-import-commit"]');
   await toasted('새 링크 8개 가져옴 · 중복·제외 1개 건너뜀');
-  await countOf('.library-card').toBe(8);
+  await countOf('.video-card').toBe(8);
   expect(services.savedSources().find(({ id }) => id === 'sim3-video1')).toMatchObject({
     thumbnail: '',
     source: 'playlist',

@@ -43,7 +43,7 @@ interface Choice {
 function choiceList(choices: Choice[], withoutAny: string): Markup {
   const entry = ({ name, detail, isChosen, invitation, choose, remove }: Choice) => html`
     <li>
-      <button type="button" class="flow-account" ${choose} aria-pressed="${String(isChosen)}">
+      <button type="button" class="inset flow-account" ${choose} aria-pressed="${String(isChosen)}">
         <b>${name}</b><span class="hint">${detail}</span><small>${isChosen ? '✅ 선택됨' : invitation}</small>
       </button>
       <button type="button" class="button small" ${remove} aria-label="${name} 빼기">빼기</button>
@@ -91,9 +91,9 @@ function youtubeCard(): Markup {
       <p class="status ${handle && 'flow-connected'}">${handle ? '● 목표 채널' : '채널 추가 필요'}</p>
       <p>${name}${draft.channelId && ` · (${draft.channelId})`}</p>
       ${draft.channelAccount && html`<p class="hint">로그인 계정: ${draft.channelAccount}</p>`}
-      <p class="hint flow-aside">폰의 YouTube 앱은 계정 전환에서 지금 선택돼 있는 채널로 영상을 올려요. 올리기 전에 ${handle || '올릴 채널'}이 맞는지 확인하세요.</p>
+      <p class="hint inset">폰의 YouTube 앱은 계정 전환에서 지금 선택돼 있는 채널로 영상을 올려요. 올리기 전에 ${handle || '올릴 채널'}이 맞는지 확인하세요.</p>
       <button type="button" class="button" data-action="workflow-switch-yt-account">⇄ 유튜브 [내 페이지 · 계정 전환] 열기 (${handle || '채널 확인'})</button>
-      <div class="flow-pair">
+      <div class="button-line">
         <button type="button" class="button" data-action="workflow-open-channel">채널 페이지 보기</button>
         <button type="button" class="button" data-action="workflow-open-studio">스튜디오</button>
       </div>

@@ -38,7 +38,7 @@ export function openMyChannelSetupSheet(host: WorkflowHost): void {
         <label class="check"><input type="checkbox" id="my-channel-only" checked>기본 예시 채널들은 빼고 내 채널만 목록에 남기기</label>
         <p class="status flow-message" role="status"></p>
         <button type="button" class="button next" data-action="workflow-save-my-channel-sheet">✅ 내 채널로 저장 · 바로 적용</button>
-        <div class="stack flow-stack flow-aside">
+        <div class="stack flow-stack inset">
           <h3>📌 실제 업로드 채널 맞추는 법 (중요)</h3>
           <p class="hint">폰의 YouTube 앱은 계정 전환에서 지금 선택돼 있는 채널로 영상을 올려요. 올리기 전에 여기에 등록한 채널로 맞춰주세요.</p>
           <button type="button" class="button small" data-action="workflow-switch-yt-account">⇄ YouTube 앱 [내 페이지 · 계정 전환] 열기</button>

@@ -51,7 +51,7 @@ export function linkBox(): Markup {
     <section class="panel" aria-label="링크 붙여넣기">
       <h3>링크 붙여넣기</h3>
       <label class="field">유튜브 영상 링크<input id="workflow-url" value="${url}" placeholder="${shortLink('')}…" inputmode="url" autocomplete="off" autocapitalize="off" spellcheck="false"></label>
-      <div class="flow-pair">
+      <div class="button-line">
         <button type="button" class="button" data-action="workflow-paste">${icon('clipboard')}붙여넣기</button>
         <button type="button" class="button" data-action="workflow-confirm-link">${icon('link')}링크 적용</button>
       </div>

@@ -61,7 +61,7 @@ function panelContent(state: UploadCopyState): Markup {
     <p class="hint">${help} 내용을 확인하고 복사해 사용하세요.${!source.segments.length && ' 자막 정보가 없어 제목 정보만 사용합니다.'}</p>
     ${textBlock(state, 'title', '제목')}
     ${textBlock(state, 'description', '설명')}
-    <div class="flow-pair">
+    <div class="button-line">
       <button type="button" class="button" data-action="upload-copy-ai" aria-disabled="${String(Boolean(writing))}">${icon('sparkles')}${writing ? 'AI 작성 중…' : 'AI로 다시 작성'}</button>
       ${writing && html`<button type="button" class="button" data-action="upload-copy-cancel">대기·작성 취소</button>`}
     </div>
@@ -79,7 +79,7 @@ function textBlock({ key, copy, target }: UploadCopyState, field: keyof UploadCo
       <div class="spread flow-line"><label for="${id}">${name}</label><span>${text.length}/${COPY_LIMITS[field]}</span></div>
       ${field === 'title' ? html`<input ${attributes} value="${text}">` : html`<textarea ${attributes} rows="6">${textareaValue(text)}</textarea>`}
     </div>
-    <div class="flow-pair">
+    <div class="button-line">
       <button type="button" class="button small" data-upload-copy="${field}">${name} 복사</button>
       <button type="button" class="button small" data-upload-paste="${field}">${name} 붙여넣기</button>
     </div>`;

@@ -61,13 +61,13 @@ export function followOutputLength(host: WorkflowHost, main: HTMLElement, signal
 export function workflowUploadContent(host: WorkflowHost): Markup {
   const output = workflowOutput();
   return html`
-    <div class="flow-pair" id="workflow-output-choice">
+    <div class="button-line" id="workflow-output-choice">
       <button type="button" class="button small" data-action="upload-pick-saved">${icon('folder')}저장영상에서 가져오기</button>
       <button type="button" class="button small" data-home-saved-tab="finished">${icon('video-library')}완성 영상 보기</button>
     </div>
     ${output ? outputCard(output) : withoutOutput()}
     ${uploadCopyPanel(host)}
-    <div class="flow-pair">
+    <div class="button-line">
       <button type="button" class="button ${accent(host, Boolean(output))}" data-action="workflow-save-output" ${!output && 'disabled'}>다운로드 폴더 저장</button>
       <button type="button" class="button" data-action="workflow-save-folder" ${!output && 'disabled'}>폰 폴더 선택 저장</button>
     </div>`;
