@@ -83,34 +83,41 @@ async function tapToPaint(page: Page, devtools: CDPSession, control: string): Pr
   await page.waitForTimeout(PRESS_MS);
   await devtools.send('Input.dispatchTouchEvent', { type: 'touchEnd', touchPoints: [] });
   // Long enough for the report, and for the save that follows an edit.
-  await page.waitForTimeout(600);
+  await page.waitForTimeout(500);
   return reported.evaluate(({ durations, observer }) => {
     observer.disconnect();
     return Math.max(...durations);
   });
 }
 
+/** The time of each of the taps, in a browser that has never seen the studio. */
+async function visit(source: string, slowdown: number): Promise<number[]> {
+  const visitor = await newVisitor();
+  const page = await openStudio(visitor, '#projects');
+  await pickVideo(page, source);
+  await page.waitForSelector('.trimmer:has(.rec-card) .trim-status:empty', { state: 'attached' });
+  const devtools = await visitor.newCDPSession(page);
+  await devtools.send('Emulation.setCPUThrottlingRate', { rate: slowdown });
+  const times: number[] = [];
+  for (const control of taps) times.push(await tapToPaint(page, devtools, control));
+  await visitor.close();
+  return times;
+}
+
+const median = (values: number[]) => values.toSorted((a, b) => a - b)[values.length >> 1] ?? 0;
+
 test.each([
   ['', 1, 50],
   [', processor slowed four times', 4, 150],
-])('taps in the editor%s', { timeout: 240_000 }, async (condition, rate, allowed) => {
-  const visitor = await newVisitor();
-  const page = await openStudio(visitor, '#projects');
+])('taps in the editor%s', { timeout: 400_000 }, async (condition, slowdown, allowed) => {
   const nineMinutes = join(newProfile(), 'talk.mp4');
   await repeatVideo('simulator/site/clips/talk.mp4', 3, nineMinutes);
-  await pickVideo(page, nineMinutes);
-  await page.waitForSelector('.trimmer:has(.rec-card) .trim-status:empty', { state: 'attached' });
-  const devtools = await visitor.newCDPSession(page);
-  await devtools.send('Emulation.setCPUThrottlingRate', { rate });
-  const times: [milliseconds: number, control: string][] = [];
-  for (const control of taps) times.push([await tapToPaint(page, devtools, control), control]);
-  await visitor.close();
-  times.sort(([a], [b]) => b - a);
-  if (process.env.TAPS) console.log(times.map(time => time.join(' ')).join('\n'));
-  const [[worst, control] = [0, ''], [median] = [0]] = [times[0], times[times.length >> 1]];
-  figure(
-    `the slowest of ${taps.length} taps in the editor${condition} (${control}; median ${median} ms)`,
-    worst,
-    allowed,
-  );
+  // Three visits, so that a moment in which the machine does something else isn't laid at a control's door.
+  const visits: number[][] = [];
+  while (visits.length < 3) visits.push(await visit(nineMinutes, slowdown));
+  const times = taps.map((_, index) => median(visits.map(times => times[index] ?? 0)));
+  if (process.env.TAPS) console.log(taps.map((control, index) => `${times[index]} ${control}`).join('\n'));
+  const worst = Math.max(...times);
+  const details = `${taps[times.indexOf(worst)]}; median ${median(times)} ms; worst single tap ${Math.max(...visits.flat())} ms`;
+  figure(`the slowest of ${taps.length} taps in the editor${condition} (${details})`, worst, allowed);
 });

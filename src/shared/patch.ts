@@ -32,7 +32,7 @@ export const standIns = new WeakMap<Element, HTMLButtonElement>();
 export const PATCHED = 'patched';
 
 /** The latest markup of each element that patches leave alone for now. */
-const held = new WeakMap<Element, Element>();
+const held = new Map<Element, Element>();
 
 /** Keeps patches away from an element that a script changes for a while. The answer makes it what its markup says by then. */
 export function holdElement(element: Element): () => void {
@@ -156,6 +156,7 @@ function patchElement(old: Element, next: Element): void {
     held.set(old, next);
     return;
   }
+  if (isSettled(old, next)) return;
   const isTyped = old === document.activeElement && isTextFieldElement(old);
   patchAttributes(old, next, isTyped);
   if (old instanceof HTMLTextAreaElement && next instanceof HTMLTextAreaElement) {
@@ -167,6 +168,13 @@ function patchElement(old: Element, next: Element): void {
   if (isChoice(old)) showChoice(old);
   else if ((old instanceof HTMLInputElement || old instanceof HTMLTextAreaElement) && !isTyped) showValue(old);
 }
+
+/** Elements with a state that their attributes don't show. */
+const STATEFUL = 'input, select, textarea, details';
+
+/** Whether there is nothing to patch in an element. Most are like that, and the browser finds it out much faster. */
+const isSettled = (old: Element, next: Element) =>
+  !held.size && old.isEqualNode(next) && !next.matches(STATEFUL) && !next.querySelector(STATEFUL);
 
 function patchAttributes(old: Element, next: Element, isTyped: boolean): void {
   const kept = keptAttribute(old, next, isTyped);

@@ -58,15 +58,14 @@ export function mountAudioTrimmer(host: HTMLElement, options: AudioTrimmerOption
   sizes.observe(t.parts.area);
   sizes.observe(t.parts.overview);
 
-  const showMiddle = () => scrollTimeIntoView(t, (t.range.start + t.range.end) / 2);
   batch(t, () => {
-    showMiddle();
     // The sound that is in sight will do for the answer to a tap.
     if (t.sound) afterNextPaint(t, () => load(t));
     else load(t);
   });
+  // Scrolling needs the layout, so it waits until the caller has written the rest of the screen.
   requestAnimationFrame(() => {
-    if (!abort.signal.aborted && !t.hasPanned) showMiddle();
+    if (!abort.signal.aborted && !t.hasPanned) scrollTimeIntoView(t, (t.range.start + t.range.end) / 2);
   });
   return controllerOf(t, () => {
     endEdit(t);
@@ -99,7 +98,7 @@ function newTrimmer(options: AudioTrimmerOptions, parts: TrimmerParts, signal: A
     options,
     parts,
     signal,
-    update: () => paint(t),
+    update: ({ isTap = false } = {}) => paint(t, isTap),
 
     range: { start, end },
     cuts: cuts?.length ? structuredClone(cuts) : undefined,
@@ -179,10 +178,10 @@ function partsOf(host: HTMLElement): TrimmerParts {
 }
 
 /** The render pass. It runs at each move of a finger, so each place is only written when its markup changed. */
-function paint(t: Trimmer): void {
+function paint(t: Trimmer, isTap: boolean): void {
   if (t.signal.aborted || t.waiting) return;
   if (!t.options.transcriptMode) {
-    paintSound(t);
+    paintSound(t, isTap);
     renderRecommendations(t);
   }
   patchMarkup(t.parts.fields, html`${fieldsView(t)}`);
@@ -190,25 +189,25 @@ function paint(t: Trimmer): void {
 }
 
 /** Everything on the time axis. One tap may paint many times, so what has to measure waits for the frame. */
-function paintSound(t: Trimmer): void {
+function paintSound(t: Trimmer, isTap = false): void {
   const { parts } = t;
   const width = syncTrackWidth(t);
   const height = `${waveHeight(t, width)}px`;
   if (parts.track.style.getPropertyValue('--wave-height') !== height) {
     parts.track.style.setProperty('--wave-height', height);
   }
-  drawSoon(t);
+  drawSoon(t, isTap);
   patchMarkup(parts.ruler, rulerView(t, width));
   patchMarkup(parts.status, html`${t.soundStatus}`);
   paintPlayhead(t, width);
 }
 
-function drawSoon(t: Trimmer): void {
+/** Under a finger the waveform is drawn in the same frame as what lies over it. A tap gets its answer first. */
+function drawSoon(t: Trimmer, isTap: boolean): void {
   if (t.awaitsDrawing) return;
   t.awaitsDrawing = true;
-  // A new canvas takes its time, and without a sound there is only a line to show.
-  if (t.sound || t.overview) requestAnimationFrame(() => drawSound(t));
-  else afterPaint(t.signal, () => drawSound(t));
+  if (isTap) afterPaint(t.signal, () => drawSound(t));
+  else requestAnimationFrame(() => drawSound(t));
 }
 
 function drawSound(t: Trimmer): void {
@@ -249,7 +248,7 @@ function listen(t: Trimmer): void {
   root.addEventListener('change', run(changes), { signal });
   root.addEventListener('input', run(recInputs), { signal });
   // What was held back from the field while it was typed in.
-  root.addEventListener('focusout', () => queueMicrotask(t.update), { signal });
+  root.addEventListener('focusout', () => queueMicrotask(() => t.update({ isTap: true })), { signal });
   area.addEventListener('scroll', () => hasOverview(t) && paintWindow(t), { signal });
 }
 

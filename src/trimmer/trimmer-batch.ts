@@ -15,7 +15,7 @@ export function batch(t: Trimmer, change: () => void): void {
     change();
   } finally {
     t.waiting = undefined;
-    t.update();
+    t.update({ isTap: true });
     if (!t.signal.aborted) for (const measure of waiting) measure();
   }
 }

@@ -45,8 +45,8 @@ export interface Trimmer {
   readonly parts: TrimmerParts;
   /** Aborts when the widget is destroyed. */
   readonly signal: AbortSignal;
-  /** Repaints everything. To be called after each change. */
-  update(): void;
+  /** Repaints everything. To be called after each change. `isTap`: no finger is moving anything. */
+  update(options?: { isTap?: boolean }): void;
   /** What waits for the paint at the end of a batch of changes; absent outside of one. */
   waiting?: (() => void)[];
 

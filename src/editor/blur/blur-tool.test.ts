@@ -136,6 +136,7 @@ test('boxes are added for a stretch, shown there, and end at six', async () => {
   expect(editor.toast).toHaveBeenLastCalledWith('블러 영역은 최대 6개까지 추가할 수 있어요.');
   expect(editor.find('.stage-buttons [data-edit="add-blur-box"]')?.textContent).toBe('＋ 블러 (6)');
 
+  await expect.poll(() => editor.find('.trim-blur-tool [data-remove-blur]')).toBeTruthy();
   for (let count = 0; count < 6; count += 1) press('.trim-blur-tool [data-remove-blur]');
   expect(editor.p).toMatchObject({ autoBlurDisabled: true, blurBoxes: undefined });
   expect(editor.blurLayer.hidden && editor.blurDock.hidden).toBe(true);

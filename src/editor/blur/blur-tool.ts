@@ -5,6 +5,7 @@ import {
   isBlurBoxActive,
   mergeAutoBlurBoxes,
 } from '../../render/picture/blur-boxes';
+import { afterPaint } from '../../shared/after-paint';
 import { stageTime } from '../core/stage-data';
 import type { EditorClick, EditorField, EditorState } from '../core/state';
 import { findBlur, partInFile, partInSight, selectedBlur, setBlurBoxes } from './blur-data';
@@ -58,7 +59,9 @@ function addBox(
   editor.blurToolCollapsed = false;
   editor.blurItemOpen = true;
   showWhenHidden(editor, box);
-  repaint(editor);
+  editor.updateVisual();
+  // The box on the stage is the answer; its long card in the panel follows.
+  afterPaint(editor.abort.signal, editor.renderTrimBlurTool);
   editor.toast(message);
 }
 

@@ -102,7 +102,7 @@ const isStageFree = ({ ready, analyzing, exporting }: EditorState): boolean => r
 function showTexts(editor: EditorState): void {
   editor.syncAutoReinterpretation();
   editor.syncProjectRecState();
-  editor.updateVisual();
+  editor.updateVisualSoon();
 }
 
 // Ticks

@@ -336,7 +336,7 @@ export interface SubtitleCalls {
 export interface StageCalls {
   /** Paints the stage and its labels. */
   updateVisual(): void;
-  /** Runs `updateVisual` once at the next frame, however often it is asked for until then: for sliders and typing. */
+  /** Runs `updateVisual` once after the next paint, however often it is asked for: the control that was used answers first. */
   updateVisualSoon(): void;
   updateCaptionPreview(): void;
   updatePlayback(): void;

@@ -221,7 +221,7 @@ function selectTarget(editor: EditorState, wanted: CopyTargetId, seekVideo: bool
   }
   editor.syncProjectRecState();
   if (editor.tab === 'caption') editor.renderControls();
-  editor.updateVisual();
+  editor.updateVisualSoon();
   editor.updatePlayback();
 }
 

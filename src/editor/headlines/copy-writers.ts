@@ -6,6 +6,7 @@ import type { CopyItem } from '../../model/recommendation';
 import type { SubtitleCue } from '../../model/transcript';
 import type { TranslationTarget } from '../../model/translation';
 import type { DeviceTaskOptions } from '../../planning/ondevice/ondevice-runtime';
+import { pause } from '../../shared/abort';
 import { cutText } from '../../shared/text';
 import { copyOptions } from '../cards/card-copy';
 import type { EditorState } from '../core/state';
@@ -105,6 +106,8 @@ export async function writeCopy(
 ): Promise<WrittenCopy> {
   const writer = writers[field];
   if (editor.waveRecKind !== 'music') {
+    // Fetching the writer's code takes a moment, in which the screen should say that it is at work.
+    await pause(0);
     const written = isNative()
       ? { text: await writer.onDevice(editor, request) }
       : await askServer(editor, writer, request).catch(() => undefined);

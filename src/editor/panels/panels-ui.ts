@@ -32,6 +32,7 @@ function renderControls(editor: EditorState): void {
   if (!area) return;
   editor.rangePreview?.stop();
   if (tab !== 'trim') releaseTrimmer(editor);
+  const isOtherTab = area.querySelector(`:scope > [data-panel]:not([data-panel="${tab}"])`) !== null;
   const panel = panelOf(editor, area);
   for (const button of dialog.querySelectorAll<HTMLElement>('[data-tab]')) {
     const isCurrent = button.dataset.tab === tab;
@@ -42,7 +43,11 @@ function renderControls(editor: EditorState): void {
 
   if (tab === 'caption' && !panel.hasChildNodes()) showCopyTarget(editor);
   patchMarkup(panel, panels[tab](editor));
-  if (tab === 'trim') fillTrimPanel(editor);
+  if (tab === 'trim') {
+    // The trimmer takes its time to build, so the tab that was pressed is painted first.
+    if (isOtherTab) afterPaint(editor.abort.signal, () => fillTrimPanel(editor));
+    else fillTrimPanel(editor);
+  }
   if (tab === 'ratio') editor.renderScaleTool();
   editor.syncSingleCueButtons();
 }
@@ -51,7 +56,7 @@ function renderControls(editor: EditorState): void {
  * The element of a tab's panel. One that is there already stays, so that a field keeps its syllable, and everything its
  * place; a new one begins at its top.
  */
-function panelOf({ tab, dialog, abort }: EditorState, area: HTMLElement): HTMLElement {
+function panelOf({ tab, dialog }: EditorState, area: HTMLElement): HTMLElement {
   const present = area.firstElementChild;
   if (present instanceof HTMLElement && present.dataset.panel === tab) return present;
   const panel = document.createElement('div');
@@ -60,10 +65,6 @@ function panelOf({ tab, dialog, abort }: EditorState, area: HTMLElement): HTMLEl
   // Scrolling needs the layout, which costs nothing before anything has changed.
   area.scrollTop = 0;
   dialog.scrollTop = 0;
-  if (present) {
-    panel.classList.add('is-arriving');
-    afterPaint(abort.signal, () => panel.classList.remove('is-arriving'));
-  }
   area.replaceChildren(panel);
   return panel;
 }

@@ -5,6 +5,7 @@ import { layoutVariables } from '../../render/frame/layout-design';
 import { composeFrame } from '../../render/frame/layout-renderer';
 import { drawVideo } from '../../render/picture/canvas-renderer';
 import { captionLinesMarkup } from '../../render/text/caption-emphasis';
+import { afterPaint } from '../../shared/after-paint';
 import { html, type Markup, setMarkup } from '../../shared/html';
 import type { Editable } from '../core/context';
 import { shownProject, stageTime, stageView, videoScale } from '../core/stage-data';
@@ -21,9 +22,9 @@ export function stagePainters(editor: EditorState): StagePainters {
     updateVisualSoon() {
       if (isAwaited) return;
       isAwaited = true;
-      requestAnimationFrame(() => {
+      afterPaint(editor.abort.signal, () => {
         isAwaited = false;
-        if (!editor.abort.signal.aborted) editor.updateVisual();
+        editor.updateVisual();
       });
     },
     updateCaptionPreview: () => paintTexts(editor),

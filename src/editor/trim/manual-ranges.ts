@@ -102,7 +102,7 @@ function open(editor: EditorState, index: number): void {
   editor.trimmer = undefined;
   editor.seekStage(p.start);
   editor.renderControls();
-  editor.updateVisual();
+  editor.updateVisualSoon();
 }
 
 /**
@@ -176,7 +176,7 @@ function remove(editor: EditorState, index: number): void {
     open(editor, Math.min(index, items.length - 1));
   } else {
     editor.renderControls();
-    editor.updateVisual();
+    editor.updateVisualSoon();
   }
 }
 

@@ -80,7 +80,7 @@ function finish(editor: EditorState): void {
   if (hasChanged) editor.syncAutoReinterpretation();
   editor.syncActiveSelection();
   showHistory(editor, editor.history);
-  editor.updateVisual();
+  editor.updateVisualSoon();
 }
 
 const speechOf = ({ editorTranscript, context }: EditorState): Speech => editorTranscript ?? context.transcript ?? [];
@@ -133,7 +133,7 @@ function restore(editor: EditorState, direction: 'undo' | 'redo'): void {
   editor.syncActiveSelection();
   editor.seekStage(p.start);
   editor.renderControls();
-  editor.updateVisual();
+  editor.updateVisualSoon();
   editor.toast(direction === 'redo' ? '자르기를 다시 적용했어요.' : '이전 자르기로 되돌렸어요.');
 }
 
