@@ -64,7 +64,7 @@ function connectionMarkup(address: string): Markup {
       <p class="lead">앱을 열거나 다시 돌아오면 자료 서버에 자동 연결합니다. 서버는 정해진 일정에 따라 공개 영상 정보를 수집해 DB에 누적합니다. 앱은 받은 자료 안에서 검색합니다.</p>
       <p class="hint">${EDIT_PLANNING_NOTICE}</p>
       <p class="notice" role="status" aria-live="polite" data-catalog-status>자료 서버에 자동 연결하고 있어요. 받은 자료는 기기에 보관됩니다.</p>
-      <details class="find-address">
+      <details>
         <summary class="unfold">서버 주소 변경</summary>
         <form id="youtube-api-config" class="stack find-stack">
           <p class="hint">주소가 바뀌었을 때 설정하세요. 앱 실행·복귀와 네트워크 연결 복구 시 자동으로 연결합니다.</p>

@@ -59,7 +59,7 @@ export function mountAudioTrimmer(host: HTMLElement, options: AudioTrimmerOption
   sizes.observe(t.parts.overview);
 
   batch(t, () => {
-    // The sound that is in sight will do for the answer to a tap.
+    // The sound of the trimmer before stays in sight, so reading it anew can wait.
     if (t.sound) afterNextPaint(t, () => load(t));
     else load(t);
   });

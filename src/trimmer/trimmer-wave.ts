@@ -58,6 +58,7 @@ export function drawOverview(t: Trimmer, canvas: HTMLCanvasElement): void {
 /** What each canvas shows. Most changes of the trimmer leave that as it is. */
 const drawn = new WeakMap<HTMLCanvasElement, { sounds: Wave['sounds']; shape: string }>();
 
+/** Colour by colour, each over those before it and only within its spans. */
 function drawWave(canvas: HTMLCanvasElement, { sounds, view, colours, centreLine, margin }: Wave): void {
   const surface = canvas.getContext('2d');
   const { clientWidth, clientHeight } = canvas;
@@ -79,10 +80,8 @@ function drawWave(canvas: HTMLCanvasElement, { sounds, view, colours, centreLine
   const tallest = height - (margin + BAR) * ratio;
   const bars = [...barsOf(sounds, view, (PITCH * span) / clientWidth)];
   const boxes = bars.map(({ time, loudness }) => ({ x: xAt(time), height: loudness * tallest + BAR * ratio }));
-  for (const { colour, spans } of [
-    { colour: OTHER, spans: [{ start: view.start, end: view.start + span }] },
-    ...colours,
-  ]) {
+  const everywhere = { colour: OTHER, spans: [{ start: view.start, end: view.start + span }] };
+  for (const { colour, spans } of [everywhere, ...colours]) {
     for (const { start, end } of spans) {
       const [left, right] = [Math.round(xAt(start)), Math.round(xAt(end))];
       surface.clearRect(left, 0, right - left, height);

@@ -44,7 +44,8 @@ export function cardCallbacks(editor: EditorState): Required<RecommendationCallb
 
     onToggleRecommendation: (_, isTicked, checked) => tick(editor, checked, isTicked),
     onSelectAllRecommendations(_, checked) {
-      setTicks(editor, checked);
+      // The clip stays where it is, so a previewed card stays its card.
+      editor.selectedWaveRecs = checked;
       joinTickedCards(editor);
       showTexts(editor);
     },

@@ -250,6 +250,17 @@ test('a preview plays what the card keeps, and keeps the subtitles where nobody 
   expect(clipOf(editor).range).toEqual([30, 33]);
 });
 
+test('a headline that is typed on a previewed card reaches the clip, also after all ticks came and went', () => {
+  const second = card(100, 110);
+  const editor = openCards({ waveRecommendations: [card(30, 50), second] });
+  const { onPreviewRecommendation, onSelectAllRecommendations, onUpdateRecCopy } = cardCallbacks(editor);
+  onPreviewRecommendation(1, second, [0]);
+  onSelectAllRecommendations(true, [0, 1]);
+  onSelectAllRecommendations(false, []);
+  onUpdateRecCopy(1, { headline: '직접 쓴 제목', headlineEdited: true });
+  expect(editor.p).toMatchObject({ start: 100, headline: '직접 쓴 제목' });
+});
+
 test('typing in a line of a card keeps the commentary that the creator wrote', () => {
   const own = { reinterpretationNote: '직접 쓴 해설', reinterpretationEdited: true };
   const editor = openCards({ waveRecommendations: [card(30, 50, own), card(100, 110)] });

@@ -32,7 +32,7 @@ function renderControls(editor: EditorState): void {
   if (!area) return;
   editor.rangePreview?.stop();
   if (tab !== 'trim') releaseTrimmer(editor);
-  const isOtherTab = area.querySelector(`:scope > [data-panel]:not([data-panel="${tab}"])`) !== null;
+  const before = area.firstElementChild;
   const panel = panelOf(editor, area);
   for (const button of dialog.querySelectorAll<HTMLElement>('[data-tab]')) {
     const isCurrent = button.dataset.tab === tab;
@@ -45,7 +45,7 @@ function renderControls(editor: EditorState): void {
   patchMarkup(panel, panels[tab](editor));
   if (tab === 'trim') {
     // The trimmer takes its time to build, so the tab that was pressed is painted first.
-    if (isOtherTab) afterPaint(editor.abort.signal, () => fillTrimPanel(editor));
+    if (before && before !== panel) afterPaint(editor.abort.signal, () => fillTrimPanel(editor));
     else fillTrimPanel(editor);
   }
   if (tab === 'ratio') editor.renderScaleTool();
