@@ -45,9 +45,7 @@ function openTab(editor: EditorState, id: string): void {
   editor.tab = tab.id;
   editor.renderControls();
   // The stage has another shape there.
-  requestAnimationFrame(() => {
-    if (!editor.abort.signal.aborted) editor.renderBlurBoxes();
-  });
+  editor.renderBlurBoxesSoon();
 }
 
 function finishTyping(editor: EditorState): void {

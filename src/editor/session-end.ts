@@ -87,9 +87,6 @@ export function backToTab(editor: EditorState): boolean {
   editor.jumpedFromTab = undefined;
   editor.renderControls();
   editor.updateVisual();
-  requestAnimationFrame(() => {
-    if (!editor.abort.signal.aborted) editor.renderBlurBoxes();
-  });
   return true;
 }
 

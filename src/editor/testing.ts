@@ -162,6 +162,7 @@ const silentCalls = () => ({
   generateFromManualSelections: vi.fn(async () => undefined),
   runRecommendedGeneration: vi.fn(async () => undefined),
   renderBlurBoxes: vi.fn(),
+  renderBlurBoxesSoon: vi.fn(),
   renderTrimBlurTool: vi.fn(),
   addBlurBoxForRange: vi.fn(),
   renderScaleTool: vi.fn(),

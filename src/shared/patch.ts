@@ -34,14 +34,16 @@ export const PATCHED = 'patched';
 /** The latest markup of each element that patches leave alone for now. */
 const held = new Map<Element, Element>();
 
-/** Keeps patches away from an element that a script changes for a while. The answer makes it what its markup says by then. */
-export function holdElement(element: Element): () => void {
+/** Keeps patches away from an element while `work` changes it. Afterwards it is what its markup says by then. */
+export async function whileHeld<Result>(element: Element, work: () => Promise<Result>): Promise<Result> {
   held.set(element, element.cloneNode(true) as Element);
-  return () => {
+  try {
+    return await work();
+  } finally {
     const latest = held.get(element);
     held.delete(element);
     if (latest) patchElement(element, latest);
-  };
+  }
 }
 
 function patchChildren(parent: Element, next: ParentNode): void {

@@ -5,7 +5,7 @@ import type { RecommendKind, StoredMusicSettings } from '../model/recommendation
 import { isAbort } from './abort';
 import { actionHook, type Hook } from './hooks';
 import type { Markup } from './html';
-import { holdElement } from './patch';
+import { whileHeld } from './patch';
 import { messageOf } from './text';
 
 // Where a screen room and the shell meet. A room's `room.ts` is given the host and answers its pages and rows.
@@ -177,10 +177,18 @@ export interface BusyOptions extends FailureOptions {
 }
 
 /** Keeps a button disabled while its work is under way, also over a render, and tells of a failure in a toast. */
-export async function whileBusy(button: HTMLElement, options: BusyOptions, work: () => unknown): Promise<void> {
-  const restore = holdElement(button);
-  button.toggleAttribute('disabled', true);
-  if (options.label) button.textContent = options.label;
-  await tellFailure(options, work);
-  restore();
+export function whileBusy(button: HTMLElement, options: BusyOptions, work: () => unknown): Promise<void> {
+  return whileHeld(button, () => {
+    button.toggleAttribute('disabled', true);
+    if (options.label) button.textContent = options.label;
+    return tellFailure(options, work);
+  });
+}
+
+/** Keeps a button from being pressed again while its work is under way, also over a render. It keeps the focus. */
+export function whileDisabled<Result>(button: HTMLElement, work: () => Promise<Result>): Promise<Result> {
+  return whileHeld(button, () => {
+    button.ariaDisabled = 'true';
+    return work();
+  });
 }

@@ -1,4 +1,4 @@
-import type { DBSchema } from 'idb';
+import type { DBSchema, IDBPTransaction, StoreNames } from 'idb';
 import { REVIEW_KEYS } from '../../model/creator';
 import type { EditorOutput } from '../../model/editor-output';
 import type { BatchClip, BatchOutput, BatchSession, ReviewKey } from '../../model/production-data';
@@ -20,7 +20,12 @@ const open = onDeviceDatabase<BatchSchema>('kovimbra-batches', 1, database => {
   database.createObjectStore('outputs');
 });
 
-const INTERRUPTED = '작업 저장이 중단됐어요.';
+async function write<Stores extends StoreNames<BatchSchema>[], Result>(
+  stores: [...Stores],
+  work: (transaction: IDBPTransaction<BatchSchema, Stores, 'readwrite'>) => Promise<Result>,
+): Promise<Result> {
+  return transact(await open(), stores, 'readwrite', work, '작업 저장이 중단됐어요.');
+}
 
 /** Lists every job, the newest first. */
 export async function listBatches(): Promise<BatchSession[]> {
@@ -41,30 +46,18 @@ export async function loadBatchOutput(clipId: string): Promise<BatchOutput | und
 
 /** Stores a job and its source, or neither. */
 export async function createBatch(batch: BatchSession, source: Blob): Promise<void> {
-  await transact(
-    await open(),
-    ['sessions', 'sources'],
-    'readwrite',
-    async transaction => {
-      await transaction.objectStore('sessions').put(batch);
-      await transaction.objectStore('sources').put(source, batch.id);
-    },
-    INTERRUPTED,
-  );
+  await write(['sessions', 'sources'], async transaction => {
+    await transaction.objectStore('sessions').put(batch);
+    await transaction.objectStore('sources').put(source, batch.id);
+  });
 }
 
 /** Stores a job. The outputs of `staleClipIds` go in the same transaction: no stored clip is "done" without its file. */
 export async function saveBatch(batch: BatchSession, staleClipIds: readonly string[] = []): Promise<void> {
-  await transact(
-    await open(),
-    ['sessions', 'outputs'],
-    'readwrite',
-    async transaction => {
-      await transaction.objectStore('sessions').put(batch);
-      for (const id of staleClipIds) await transaction.objectStore('outputs').delete(id);
-    },
-    INTERRUPTED,
-  );
+  await write(['sessions', 'outputs'], async transaction => {
+    await transaction.objectStore('sessions').put(batch);
+    for (const id of staleClipIds) await transaction.objectStore('outputs').delete(id);
+  });
 }
 
 /** Stores a job and the finished file of one of its clips, or neither. */
@@ -73,35 +66,23 @@ export async function storeBatchOutput(
   clip: Pick<BatchClip, 'id'>,
   output: BatchOutput,
 ): Promise<void> {
-  await transact(
-    await open(),
-    ['sessions', 'outputs'],
-    'readwrite',
-    async transaction => {
-      await transaction.objectStore('sessions').put(batch);
-      await transaction.objectStore('outputs').put(output, clip.id);
-    },
-    INTERRUPTED,
-  );
+  await write(['sessions', 'outputs'], async transaction => {
+    await transaction.objectStore('sessions').put(batch);
+    await transaction.objectStore('outputs').put(output, clip.id);
+  });
 }
 
 /** Deletes a job with its source and the outputs of its clips. */
 export async function deleteBatch(batchId: string): Promise<void> {
-  await transact(
-    await open(),
-    ['sessions', 'sources', 'outputs'],
-    'readwrite',
-    async transaction => {
-      const batch = await transaction.objectStore('sessions').get(batchId);
-      if (!batch) return;
-      await Promise.all([
-        transaction.objectStore('sessions').delete(batchId),
-        transaction.objectStore('sources').delete(batchId),
-        ...batch.clips.map(({ id }) => transaction.objectStore('outputs').delete(id)),
-      ]);
-    },
-    INTERRUPTED,
-  );
+  await write(['sessions', 'sources', 'outputs'], async transaction => {
+    const batch = await transaction.objectStore('sessions').get(batchId);
+    if (!batch) return;
+    await Promise.all([
+      transaction.objectStore('sessions').delete(batchId),
+      transaction.objectStore('sources').delete(batchId),
+      ...batch.clips.map(({ id }) => transaction.objectStore('outputs').delete(id)),
+    ]);
+  });
 }
 
 /** Links a file that the editor has saved to its clip, in the job as it is stored at that moment. */
@@ -133,23 +114,17 @@ export async function markClipReview(
   key: ReviewKey,
   checked: boolean,
 ): Promise<BatchSession> {
-  return transact(
-    await open(),
-    ['sessions'],
-    'readwrite',
-    async transaction => {
-      const store = transaction.objectStore('sessions');
-      const batch = await store.get(batchId);
-      const clip = batch?.clips.find(({ id }) => id === clipId);
-      if (!batch || !clip) throw new Error('검수할 결과가 없어요.');
-      if (key === 'playback' && checked && clip.status !== 'done')
-        throw new Error('완성본을 만든 뒤 재생 검수를 체크해주세요.');
-      const review = { ...clip.review, [key]: checked };
-      clip.review = review;
-      clip.reviewedAt = REVIEW_KEYS.every(point => review[point]) ? Date.now() : null;
-      await store.put(batch);
-      return batch;
-    },
-    INTERRUPTED,
-  );
+  return write(['sessions'], async transaction => {
+    const store = transaction.objectStore('sessions');
+    const batch = await store.get(batchId);
+    const clip = batch?.clips.find(({ id }) => id === clipId);
+    if (!batch || !clip) throw new Error('검수할 결과가 없어요.');
+    if (key === 'playback' && checked && clip.status !== 'done')
+      throw new Error('완성본을 만든 뒤 재생 검수를 체크해주세요.');
+    const review = { ...clip.review, [key]: checked };
+    clip.review = review;
+    clip.reviewedAt = REVIEW_KEYS.every(point => review[point]) ? Date.now() : null;
+    await store.put(batch);
+    return batch;
+  });
 }

@@ -4,7 +4,7 @@ import { outputLanguage } from '../../language/language-policy';
 import { newEditingPlanContext } from '../../model/editing-plan';
 import type { BatchClip, BatchSession } from '../../model/production-data';
 import { type Hook, matches } from '../../shared/hooks';
-import { holdElement } from '../../shared/patch';
+import { whileHeld } from '../../shared/patch';
 import { tellFailure } from '../../shared/room';
 import {
   addCommentary,
@@ -140,11 +140,12 @@ async function takeField(state: PanelState, field: HTMLInputElement): Promise<vo
 }
 
 /** Keeps a button disabled, also over a render, until its text has been written. */
-async function whileWriting(button: HTMLButtonElement, write: () => Promise<void>, label?: string): Promise<void> {
-  const restore = holdElement(button);
-  button.disabled = true;
-  if (label) button.textContent = label;
-  await write().finally(restore);
+function whileWriting(button: HTMLButtonElement, write: () => Promise<void>, label?: string): Promise<void> {
+  return whileHeld(button, () => {
+    button.disabled = true;
+    if (label) button.textContent = label;
+    return write();
+  });
 }
 
 async function planSeries(state: PanelState, { id, name, clips }: BatchSession): Promise<void> {

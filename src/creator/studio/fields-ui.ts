@@ -1,6 +1,5 @@
 import type { CreatorChannel } from '../../model/creator';
 import { html, type Markup, type MarkupValue, selectOptions } from '../../shared/html';
-import { holdElement } from '../../shared/patch';
 import type { ClickRow } from '../../shared/room';
 import { activeChannels, byId } from '../calendar/creator-data';
 
@@ -75,17 +74,6 @@ export function channelChoiceMarkup(
 /** A row for the hook `data-creator-action="word"`. */
 export function onCreatorAction(word: string, run: (button: HTMLElement) => unknown): ClickRow {
   return { attribute: 'data-creator-action', word, run: (_, button) => run(button) };
-}
-
-/** Keeps a button from being pressed again while its work is under way, also over a render. It keeps the focus. */
-export async function whileDisabled<Result>(button: HTMLElement, work: () => Promise<Result>): Promise<Result> {
-  const restore = holdElement(button);
-  button.ariaDisabled = 'true';
-  try {
-    return await work();
-  } finally {
-    restore();
-  }
 }
 
 /** Scrolls a part of the studio into view: on a phone, what a button changes often lies a screen away. */

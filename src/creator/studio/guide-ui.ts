@@ -1,5 +1,6 @@
 import { html } from '../../shared/html';
-import { note, onCreatorAction, smallButton, whileDisabled } from './fields-ui';
+import { whileDisabled } from '../../shared/room';
+import { note, onCreatorAction, smallButton } from './fields-ui';
 import type { SubjectRows, View } from './state';
 
 const steps = [

@@ -1,7 +1,7 @@
 import { isUploadedPost, POST_STAGES, postUploadStatus, type UploadStatus } from '../../model/creator';
 import { html, partOf, selectOptions, setMarkup } from '../../shared/html';
 import { standIns } from '../../shared/patch';
-import { onHook } from '../../shared/room';
+import { onHook, whileDisabled } from '../../shared/room';
 import { byId } from '../calendar/creator-data';
 import { creatorMediaChoices, creatorMediaKey, type MediaLink } from '../calendar/creator-media';
 import { DEFAULT_TIME } from '../calendar/series-data';
@@ -16,7 +16,6 @@ import {
   selectField,
   smallButton,
   textArea,
-  whileDisabled,
 } from './fields-ui';
 import { EXPORTS_PER_PAGE, goToDay, type Studio, type StudioState, type SubjectRows, type View } from './state';
 

@@ -1,10 +1,10 @@
 import { type CreatorData, type CreatorPost, isUploadedPost, postUploadStatus } from '../../model/creator';
 import { html, type Markup } from '../../shared/html';
-import { onHook } from '../../shared/room';
+import { onHook, whileDisabled } from '../../shared/room';
 import { messageOf } from '../../shared/text';
 import { byId } from '../calendar/creator-data';
 import { localDay } from '../calendar/days';
-import { archiveList, note, panel, reveal, smallButton, whileDisabled } from './fields-ui';
+import { archiveList, note, panel, reveal, smallButton } from './fields-ui';
 import type { Studio, StudioState, SubjectRows } from './state';
 
 // Posts as the calendar lists them: the cards of a day, the board of a month, the archive.

@@ -1,8 +1,8 @@
 import { REVIEW_KEYS } from '../../model/creator';
 import type { BatchClip, BatchSession, ReviewKey } from '../../model/production-data';
 import { html, type Markup } from '../../shared/html';
-import { onHook } from '../../shared/room';
-import { note, panel, smallButton, whileDisabled } from './fields-ui';
+import { onHook, whileDisabled } from '../../shared/room';
+import { note, panel, smallButton } from './fields-ui';
 import type { Studio, StudioState, SubjectRows, View } from './state';
 
 const REVIEW_LABELS: Record<ReviewKey, string> = {

@@ -321,6 +321,8 @@ export interface CardCalls {
 /** The calls of `blur/`: the boxes that cover parts of the picture. */
 export interface BlurCalls {
   renderBlurBoxes(): void;
+  /** Paints the boxes in the next frame, when the stage has its new size. */
+  renderBlurBoxesSoon(): void;
   renderTrimBlurTool(): void;
   /** Adds a box that is shown from `start` to `end`. A missing time leaves that side open. */
   addBlurBoxForRange(start?: number, end?: number, message?: string): void;

@@ -38,9 +38,7 @@ function updateVisual(editor: EditorState): void {
   editor.updateCaptionPreview();
   editor.renderBlurBoxes();
   // Another template or tab gives the stage its new size with the next frame.
-  requestAnimationFrame(() => {
-    if (!editor.abort.signal.aborted) editor.renderBlurBoxes();
-  });
+  editor.renderBlurBoxesSoon();
   paintLabels(editor, shown);
   editor.previewInspector?.refresh();
 }

@@ -111,7 +111,7 @@ function toggleTemplateView(editor: EditorState, button: HTMLElement): void {
   button.textContent = isShown ? '화면 확대' : '9:16 템플릿';
   editor.updateCaptionPreview();
   // The boxes stand on the picture, which has its new size with the next frame.
-  requestAnimationFrame(() => editor.renderBlurBoxes());
+  editor.renderBlurBoxesSoon();
 }
 
 function editText(editor: EditorState, field: 'headline' | 'caption'): void {

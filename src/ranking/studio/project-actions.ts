@@ -3,7 +3,7 @@ import { openTextTranslation } from '../../editor/widgets/translation-ui';
 import { outputLanguage } from '../../language/language-policy';
 import { quickTranslateProject } from '../../language/quick-translation';
 import type { OutputLanguage } from '../../model/translation';
-import { holdElement } from '../../shared/patch';
+import { whileDisabled } from '../../shared/room';
 import { untilSaved } from '../core/autosave';
 import { changed, changedVisibly, loadProject, restoreEdit } from '../core/edits';
 import { applyFit } from '../core/fit';
@@ -92,10 +92,8 @@ async function translateQuickly(studio: Studio, value: string, button: HTMLEleme
   const language = outputLanguage(value);
   const { id, revision } = studio.project;
   stop(studio);
-  const restore = holdElement(button);
-  button.ariaDisabled = 'true';
   const options = { translate: translateHere, signal: studio.signal };
-  const translated = await quickTranslateProject(studio.project, language, options).finally(restore);
+  const translated = await whileDisabled(button, () => quickTranslateProject(studio.project, language, options));
   if (isDisposed(studio)) return;
   if (studio.project.id !== id || studio.project.revision !== revision || isBusy(studio)) {
     throw new Error('원문이 바뀌었어요. 다시 번역해주세요.');
