@@ -2,7 +2,7 @@ import { playwright } from '@vitest/browser-playwright';
 import { defaultClientConditions } from 'vite';
 import { defineConfig } from 'vitest/config';
 import packages from './package.json' with { type: 'json' };
-import { findChromium, TEST_SWITCHES } from './scripts/chromium.mjs';
+import { testBrowser } from './scripts/chromium.mjs';
 import { offlinePlugin } from './scripts/offline-plugin.ts';
 import { tinyModelsPlugin } from './simulator/speech/vite-plugin.ts';
 
@@ -13,12 +13,7 @@ const browser = () => ({
   enabled: true,
   headless: true,
   screenshotFailures: false,
-  provider: playwright({
-    launchOptions: {
-      executablePath: findChromium(),
-      args: [...TEST_SWITCHES, '--autoplay-policy=no-user-gesture-required'],
-    },
-  }),
+  provider: playwright({ launchOptions: testBrowser('--autoplay-policy=no-user-gesture-required') }),
   instances: [{ browser: 'chromium' as const }],
 });
 

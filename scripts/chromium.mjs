@@ -1,5 +1,6 @@
 import { accessSync, constants } from 'node:fs';
 import { delimiter, join } from 'node:path';
+import { fileURLToPath } from 'node:url';
 
 const names = ['chromium', 'chromium-browser', 'google-chrome', 'google-chrome-stable'];
 
@@ -21,17 +22,32 @@ function isExecutable(path) {
 }
 
 /**
- * Switches for every browser that a test starts. It reaches this machine alone, and not the ports 5190 and 5191, where
- * the stand-ins of a running `npm start -- --simulated` would answer: a test starts its own on free ports. A request
- * that a test intercepts is answered before its host is looked up. The first rule that fits holds.
+ * How every test starts its browser, so that it finds the same on each machine: the files and fonts of the studio, no
+ * system font but the colour emoji, Korean file names and Korean time.
+ *
+ * It reaches this machine alone, and not the ports 5190 and 5191, where the stand-ins of a running
+ * `npm start -- --simulated` would answer: a test starts its own on free ports. A request that a test intercepts is
+ * answered before its host is looked up. The first rule that fits holds.
+ *
+ * @param {string[]} switches Those that only some tests need.
  */
-export const TEST_SWITCHES = [
-  '--no-proxy-server',
-  `--host-resolver-rules=${[
+export function testBrowser(...switches) {
+  const rules = [
     'MAP *:5190 ~NOTFOUND',
     'MAP *:5191 ~NOTFOUND',
     'MAP 127.0.0.1 127.0.0.1',
     'MAP localhost localhost',
     'MAP * ~NOTFOUND',
-  ].join(',')}`,
-];
+  ];
+  return {
+    executablePath: findChromium(),
+    args: ['--no-proxy-server', `--host-resolver-rules=${rules.join(',')}`, ...switches],
+    env: {
+      ...process.env,
+      FONTCONFIG_FILE: fileURLToPath(new URL('../tests/fonts.conf', import.meta.url)),
+      LANGUAGE: '',
+      LC_ALL: 'C.UTF-8',
+      TZ: 'Asia/Seoul',
+    },
+  };
+}

@@ -3,7 +3,7 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { type BrowserContext, type BrowserContextOptions, chromium, type Page } from 'playwright';
 import { afterAll, inject, onTestFinished } from 'vitest';
-import { findChromium, TEST_SWITCHES } from '../scripts/chromium.mjs';
+import { testBrowser } from '../scripts/chromium.mjs';
 
 const phone: BrowserContextOptions = {
   viewport: { width: 390, height: 844 },
@@ -13,9 +13,7 @@ const phone: BrowserContextOptions = {
   timezoneId: 'Asia/Seoul',
 };
 
-const launchOptions = { executablePath: findChromium(), args: TEST_SWITCHES };
-
-const browser = chromium.launch(launchOptions);
+const browser = chromium.launch(testBrowser());
 afterAll(async () => (await browser).close());
 
 /** A browser that has never seen the studio, the size of a phone. */
@@ -38,7 +36,7 @@ export function newProfile(): string {
  * closed one it is the same device again.
  */
 export async function newDevice(profile = newProfile()): Promise<BrowserContext> {
-  const device = await chromium.launchPersistentContext(profile, { ...phone, ...launchOptions });
+  const device = await chromium.launchPersistentContext(profile, { ...phone, ...testBrowser() });
   onTestFinished(() => device.close());
   return device;
 }
@@ -88,6 +86,9 @@ export async function setTime(page: Page, edge: 'start' | 'end', time: string): 
   await page.waitForSelector('#editor:not(.keyboard-editing)');
 }
 
+/** The browser gives no click for a touch that begins sooner after a drag, and no thumb is as quick. */
+const THUMB_REST = 100;
+
 /** Moves a finger that holds the middle of a control by so many pixels. */
 export async function drag(page: Page, selector: string, distance: number): Promise<void> {
   const box = await page.locator(selector).boundingBox();
@@ -99,4 +100,5 @@ export async function drag(page: Page, selector: string, distance: number): Prom
   await touch('touchStart', 0);
   for (let step = 1; step <= 8; step += 1) await touch('touchMove', (step * distance) / 8);
   await devtools.send('Input.dispatchTouchEvent', { type: 'touchEnd', touchPoints: [] });
+  await page.waitForTimeout(THUMB_REST);
 }

@@ -15,6 +15,8 @@ test('the first page loads at most 550 kB, of which at most 120 kB are script', 
   });
   const page = await openStudio(visitor);
   await page.waitForLoadState('networkidle');
+  // One that comes later could not be read to its end, because the browser closes.
+  visitor.removeAllListeners('response');
   const loaded = await Promise.all(loads);
   const total = (files: typeof loaded) => files.reduce((sum, { bytes }) => sum + bytes, 0);
   const script = total(loaded.filter(({ type }) => type === 'script'));

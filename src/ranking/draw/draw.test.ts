@@ -1,5 +1,6 @@
 import { afterEach, expect, test, vi } from 'vitest';
 import { editScene, rankingOf, rowOf, translate } from '../model/testing';
+import { loadCardFont } from '../player/fonts';
 import { colorOf, loadClip, videoOf } from '../player/testing';
 import { drawRankCard, wrappedClockLabel } from './card';
 import { frameSurface } from './frame';
@@ -23,10 +24,11 @@ test('promotion and notes that say nothing are not drawn', () => {
   expect(notes.map(note => cleanNote(note, '강아지'))).toEqual(['', '', '', '', '명장면이 나와요']);
 });
 
-test('a card shows its translated texts, and only a long label wraps', () => {
+test('a card shows its translated texts, and only a long label wraps', async () => {
   const project = translate(rankingOf([{}, {}], { rankCards: {} }));
   const texts = textsOf(() => drawRankCard(canvas, project, rowOf(project, 2), 0.5));
   expect(texts).toEqual(['1.0초', 'Text of rankCards.label', '2', 'Text of rows.1.label']);
+  await loadCardFont(rankingOf([{ label: '가' }]));
   const lines = (length: number) =>
     wrappedClockLabel(frameSurface(canvas), '가'.repeat(length), 'Pretendard', 57, 241, 57).lines.length;
   expect([12, 20, 40].map(lines)).toEqual([1, 2, 3]);

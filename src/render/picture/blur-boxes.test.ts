@@ -1,4 +1,5 @@
-import { expect, test } from 'vitest';
+import { beforeAll, expect, test } from 'vitest';
+import '../../shared/fonts.css';
 import type { BlurBox } from '../../model/blur-box';
 import {
   detectVideoBlurBoxes,
@@ -27,15 +28,19 @@ function still(paint: Paint, blurTime?: number): StillPicture {
   return Object.assign(surface.canvas, { videoWidth: 960, videoHeight: 540, blurTime });
 }
 
+const CAPTION = '오늘의 파스타';
+const CAPTION_FONT = '800 44px Pretendard';
+beforeAll(() => document.fonts.load(CAPTION_FONT, CAPTION));
+
 /** A burned-in caption: white letters with a black outline. */
 const caption =
-  (x: number, y: number, text = '오늘의 파스타'): Paint =>
+  (x: number, y: number): Paint =>
   surface => {
-    surface.font = '800 44px sans-serif';
+    surface.font = CAPTION_FONT;
     surface.lineWidth = 12;
-    surface.strokeText(text, x, y);
+    surface.strokeText(CAPTION, x, y);
     surface.fillStyle = '#fff';
-    surface.fillText(text, x, y);
+    surface.fillText(CAPTION, x, y);
   };
 
 const colourAt = (surface: CanvasRenderingContext2D, x: number, y: number) => [

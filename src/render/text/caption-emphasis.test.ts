@@ -1,5 +1,6 @@
-import { expect, test } from 'vitest';
+import { beforeAll, expect, test } from 'vitest';
 import type { TextStyle } from '../../model/look';
+import '../../shared/fonts.css';
 import { setMarkup } from '../../shared/html';
 import type { FrameView } from '../picture/picture';
 import { captionLinesMarkup, drawCaptionLines, emphasisControls } from './caption-emphasis';
@@ -32,6 +33,9 @@ test('keywords are found as they are written, the longest first, over line break
   expect(marked(['지금 말하는 단어'], { ...spoken, captionActiveRange: null })).toBe('지금 말하는 단어');
 });
 
+const FONT = '700 40px Pretendard';
+beforeAll(() => document.fonts.load(FONT, 'HHHH'));
+
 /** The colours on a grey surface after two lines are drawn, most frequent first. */
 function colorsOf(textStyle: TextStyle, insideBox = false): string[] {
   const canvas = Object.assign(document.createElement('canvas'), { width: 300, height: 120 });
@@ -40,7 +44,7 @@ function colorsOf(textStyle: TextStyle, insideBox = false): string[] {
   surface.fillStyle = '#808080';
   surface.fillRect(0, 0, 300, 120);
   Object.assign(surface, {
-    font: '700 40px sans-serif',
+    font: FONT,
     textBaseline: 'top',
     textAlign: 'center',
     fillStyle: '#00ff00',
