@@ -22,8 +22,8 @@ function isExecutable(path) {
 }
 
 /**
- * How every test starts its browser, so that it finds the same on each machine: the files and fonts of the studio, no
- * system font but the colour emoji, Korean file names and Korean time.
+ * How every test starts its browser, so that it finds the same on each machine: no font but those that the project
+ * brings, file names in any script, English and Korean time.
  *
  * It reaches this machine alone, and not the ports 5190 and 5191, where the stand-ins of a running
  * `npm start -- --simulated` would answer: a test starts its own on free ports. A request that a test intercepts is

@@ -20,6 +20,7 @@ export function provideChromium() {
   if (process.platform === 'linux' && process.getuid?.() === 0 && read('/etc/debian_version')) {
     console.log('Installing Chromium …');
     run('apt-get', ['update', '-q']);
+    // The font is for screenshots; tests bring their own.
     run('apt-get', ['install', '-y', '-q', 'chromium', 'fonts-noto-color-emoji']);
   }
   if (!findChromium()) {
