@@ -105,7 +105,10 @@ test.each([
 
   const player = await open(finished);
   expect(Math.abs(player.duration - 2)).toBeLessThan(0.25);
-  expect([await colourAt(player, 1.5), await colourAt(player, 0.5)]).toEqual(['green', 'red']);
+  // A player is late with the frame of some seeks only.
+  for (let round = 0; round < 20; round++) {
+    expect([await colourAt(player, 1.5), await colourAt(player, 0.5)]).toEqual(['green', 'red']);
+  }
 });
 
 test('a recording that cannot be copied is kept as it came, and a player can still find its length', async () => {

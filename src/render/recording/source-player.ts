@@ -77,6 +77,11 @@ export function loadPlayer(
   });
 }
 
+/** Milliseconds that a player has to show the frame of a finished seek. One that is out of sight may show none. */
+const FRAME_TIMEOUT = 100;
+/** Seconds that a frame may lie before the time that was asked for, unless its video has very few. */
+const FRAME_LENGTH = 0.1;
+
 /** Settles when the player shows the frame at `time`, in seconds. */
 export async function seekPlayer(
   player: HTMLVideoElement,
@@ -85,8 +90,21 @@ export async function seekPlayer(
   timeout = DEFAULT_TIMEOUT,
 ): Promise<void> {
   if (!player.seeking && Math.abs(player.currentTime - time) <= 0.02) return;
+  let shown: Promise<void> | undefined;
   await waitForEvent(player, 'seeked', signal, timeout, () => {
     player.currentTime = time;
+    shown = frameAt(player, time);
+  });
+  // For some milliseconds after the event, what is drawn is still the frame of before.
+  await raceAbort(signal, Promise.race([shown, pause(FRAME_TIMEOUT)]));
+}
+
+/** Settles when the next frame that the player shows is that at `time`. */
+function frameAt(player: HTMLVideoElement, time: number): Promise<void> {
+  return new Promise(resolve => {
+    player.requestVideoFrameCallback?.((_, { mediaTime }) => {
+      if (Math.abs(mediaTime - time) <= FRAME_LENGTH) resolve();
+    });
   });
 }
 
