@@ -27,11 +27,12 @@ function isExecutable(path) {
  *
  * It reaches this machine alone, and not the ports 5190 and 5191, where the stand-ins of a running
  * `npm start -- --simulated` would answer: a test starts its own on free ports. A request that a test intercepts is
- * answered before its host is looked up. The first rule that fits holds.
+ * answered before its host is looked up.
  *
  * @param {string[]} switches Those that only some tests need.
  */
 export function testBrowser(...switches) {
+  // The first that fits holds.
   const rules = [
     'MAP *:5190 ~NOTFOUND',
     'MAP *:5191 ~NOTFOUND',

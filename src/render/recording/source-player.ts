@@ -90,10 +90,9 @@ export async function seekPlayer(
   timeout = DEFAULT_TIMEOUT,
 ): Promise<void> {
   if (!player.seeking && Math.abs(player.currentTime - time) <= 0.02) return;
-  let shown: Promise<void> | undefined;
+  const shown = frameAt(player, time);
   await waitForEvent(player, 'seeked', signal, timeout, () => {
     player.currentTime = time;
-    shown = frameAt(player, time);
   });
   // For some milliseconds after the event, what is drawn is still the frame of before.
   await raceAbort(signal, Promise.race([shown, pause(FRAME_TIMEOUT)]));
