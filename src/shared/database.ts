@@ -34,7 +34,8 @@ export function onDeviceDatabase<Schema extends DBSchema>(name: string, version:
 /**
  * One transaction over one or several stores. It resolves with what `work` gave, and only after the transaction has
  * completed, because a request that succeeded can still be rolled back. `interrupted` is the sentence for a
- * transaction that was aborted without a reason of its own.
+ * transaction that was aborted without a reason of its own. A "strict" one has reached the disk itself, and outlives
+ * also a device that loses its power.
  */
 export async function transact<
   Schema extends DBSchema,
@@ -47,8 +48,9 @@ export async function transact<
   mode: Mode,
   work: (transaction: IDBPTransaction<Schema, Stores, Mode>) => Promise<Result>,
   interrupted = '저장 작업이 중단됐어요.',
+  durability?: IDBTransactionDurability,
 ): Promise<Result> {
-  const transaction = database.transaction<Stores, Mode>(stores as unknown as Stores, mode);
+  const transaction = database.transaction<Stores, Mode>(stores as unknown as Stores, mode, { durability });
   const done = transaction.done.catch(() => {
     throw transaction.error ?? new Error(interrupted);
   });

@@ -1,5 +1,18 @@
 import { expect, test, vi } from 'vitest';
 import { durableSetting } from './durable-setting';
+import { isRecord } from './text';
+
+type Texts = Record<string, string>;
+const form = {
+  empty: {} as Texts,
+  read: (stored: unknown) => (isRecord(stored) ? (stored as Texts) : undefined),
+};
+
+/** The module as a window that has just been opened has it. */
+function nextStart(): Promise<typeof import('./durable-setting')> {
+  const address = './durable-setting.ts?start';
+  return import(/* @vite-ignore */ address);
+}
 
 /** Answers how to put the key-value store back to where it is now, as a crash does. */
 function lastOnDisk(): () => void {
@@ -10,41 +23,77 @@ function lastOnDisk(): () => void {
   };
 }
 
-test.each(['second', undefined])('what was kept comes back after a crash, once: %s', async text => {
-  const key = `crash-${text}`;
-  const setting = durableSetting(key);
-  setting.write('first');
+test('what was confirmed comes back after a crash, and readers hear of it', async () => {
   const crash = lastOnDisk();
-  setting.write(text);
-  await setting.kept();
+  const setting = durableSetting('lost', form);
+  await setting.change(stored => ({ ...stored, title: 'kept' }));
   crash();
 
-  expect(await durableSetting(key).restore()).toBe(true);
-  expect(localStorage.getItem(key)).toBe(text ?? null);
-  expect(await durableSetting(key).restore()).toBe(false);
+  const { durableSetting: started, restoreSettings } = await nextStart();
+  const after = started('lost', form);
+  const hear = vi.fn();
+  after.follow(hear);
+  expect(after.read()).toEqual({});
+  await restoreSettings();
+  expect(hear).toHaveBeenCalledExactlyOnceWith({ title: 'kept' });
+  expect(after.read()).toEqual({ title: 'kept' });
 });
 
-test('a write that has no copy is not confirmed, and no older copy replaces it', async () => {
-  const setting = durableSetting('refused');
-  setting.write('first');
-  await setting.kept();
-  vi.spyOn(IDBDatabase.prototype, 'transaction').mockImplementationOnce(() => {
+test('a change lands on what another window has kept, though this one has not seen it yet', async () => {
+  const setting = durableSetting('shared', form);
+  await setting.change(() => ({ title: 'old', note: 'old' }));
+  const asSeen = lastOnDisk();
+  await setting.change(stored => ({ ...stored, title: 'theirs' }));
+  asSeen();
+  const mine = setting.change(stored => ({ ...stored, note: 'mine' }));
+  expect(setting.read()).toEqual({ title: 'old', note: 'mine' });
+  await mine;
+  expect(setting.read()).toEqual({ title: 'theirs', note: 'mine' });
+});
+
+test('changes in quick succession all count, and the last reader sees them at once', async () => {
+  const setting = durableSetting('quick', form);
+  const changes = ['a', 'b', 'c'].map(name => setting.change(stored => ({ ...stored, [name]: name })));
+  expect(Object.keys(setting.read())).toEqual(['a', 'b', 'c']);
+  await Promise.all(changes);
+  expect(Object.keys(setting.read())).toEqual(['a', 'b', 'c']);
+});
+
+test.each([
+  ['key-value store', () => vi.spyOn(Storage.prototype, 'setItem')],
+  ['database', () => vi.spyOn(IDBObjectStore.prototype, 'put')],
+])('what the %s refuses fails with a sentence, and the old value stands', async (store, spy) => {
+  const setting = durableSetting(`full ${store}`, form);
+  await setting.change(() => ({ title: 'old' }));
+  const full = spy().mockImplementation(() => {
     throw new DOMException('full', 'QuotaExceededError');
   });
-  setting.write('second');
-  await expect(setting.kept()).rejects.toThrow('기기 저장 공간이 부족');
-  expect(await setting.restore()).toBe(false);
-  expect(localStorage.getItem('refused')).toBe('second');
+  await expect(setting.change(() => ({ title: 'new' }))).rejects.toThrow('기기 저장 공간이 부족');
+  full.mockRestore();
+  expect(setting.read()).toEqual({ title: 'old' });
+  const refusal = setting.change(() => {
+    throw new Error('최대 20개까지예요.');
+  });
+  await expect(refusal).rejects.toThrow('최대 20개까지예요.');
 });
 
-test('a write during the restoring stays the newest', async () => {
-  const setting = durableSetting('overtaken');
-  const crash = lastOnDisk();
-  setting.write('lost');
-  await setting.kept();
-  crash();
-  const restoring = setting.restore();
-  setting.write('new');
-  await restoring;
-  expect(localStorage.getItem('overtaken')).toBe('new');
+test('a damaged text gives way to its copy, and without one it lies aside before a change', async () => {
+  const copied = durableSetting('copied', form);
+  await copied.change(() => ({ title: 'kept' }));
+  localStorage.setItem('copied', '{"title":"ke');
+  expect(copied.read()).toEqual({});
+  await expect.poll(() => copied.read()).toEqual({ title: 'kept' });
+
+  localStorage.setItem('alone', '{"title":"on');
+  const alone = durableSetting('alone', form);
+  await alone.change(stored => ({ ...stored, note: 'new' }));
+  expect(alone.read()).toEqual({ note: 'new' });
+  const database = await new Promise<IDBDatabase>(resolve => {
+    const opening = indexedDB.open('kovimbra-settings');
+    opening.onsuccess = () => resolve(opening.result);
+  });
+  const aside = database.transaction('damaged').objectStore('damaged').getAll();
+  await expect.poll(() => aside.readyState).toBe('done');
+  expect(aside.result).toContainEqual({ key: 'alone', text: '{"title":"on' });
+  database.close();
 });

@@ -1,108 +1,171 @@
-import type { DBSchema } from 'idb';
-import { onDeviceDatabase } from './database';
-import { readSettingText, writeSettingText } from './settings';
+import type { DBSchema, IDBPTransaction } from 'idb';
+import { onDeviceDatabase, transact } from './database';
+import { parseJson, readSettingText, removeSetting, writeSettingText } from './settings';
 
-// The key-value store answers at once, but reaches the disk late: minutes later when it is large. So every write is also
-// put into the object database, under a stamp that the key-value store keeps beside the text. After a crash, the copies
-// with a later stamp than the stored one are what was lost.
+// Records that the creator is told are kept. The key-value store answers at once, but reaches the disk late: minutes
+// later when it is large. So a record changes in one transaction of the object database, which is what confirms the
+// change, and the key-value store holds the copy that everything reads.
 
-/** One record of a text that holds many. Without a text, the record was removed. */
-export interface Part {
-  id: string;
-  text?: string;
-}
-
-interface Copy extends Part {
+interface Kept {
   key: string;
+  text: string;
+  /** Grows with every change of any record. */
   stamp: number;
 }
 
-interface Copies extends DBSchema {
-  copies: { key: [key: string, id: string]; value: Copy; indexes: { stamps: [key: string, stamp: number] } };
+interface KeptRecords extends DBSchema {
+  records: { key: string; value: Kept; indexes: { stamps: number } };
+  /** Texts that nothing could read, set aside before another took their place. */
+  damaged: { key: number; value: Pick<Kept, 'key' | 'text'> };
 }
 
-const open = onDeviceDatabase<Copies>('kovimbra-durable-settings', 1, database => {
-  database.createObjectStore('copies', { keyPath: ['key', 'id'] }).createIndex('stamps', ['key', 'stamp']);
+const open = onDeviceDatabase<KeptRecords>('kovimbra-settings', 1, database => {
+  database.createObjectStore('records', { keyPath: 'key' }).createIndex('stamps', 'stamp');
+  database.createObjectStore('damaged', { autoIncrement: true });
 });
 
-/** The id of the copy of a whole text. */
-const WHOLE = '';
+/** The stamp up to which the key-value store has every change. After a crash, the later ones are what it lost. */
+const STAMP_KEY = 'kovimbra-settings-stamp';
+
+const reachedStamp = () => Number(readSettingText(STAMP_KEY)) || 0;
 
 export const NO_SPACE = '기기 저장 공간이 부족하거나 저장 권한이 없어요. 공간을 확보하고 다시 시도해주세요.';
 
-export interface RestoreOptions {
-  /** Lays the lost parts, oldest first, into the text. A setting that is written in parts needs it. */
-  merge?(text: string | undefined, lost: Part[]): string;
-  /** Counts every copy as lost, for a stored text that is damaged. */
-  everything?: boolean;
+export interface SettingForm<Value> {
+  /** What is read where nothing is stored, or nothing that can be read. */
+  empty: Value;
+  /** The value in what is stored, with its defaults; nothing where that is damaged. */
+  read(stored: unknown): Value | undefined;
+  /** What is stored is no JSON, but the value itself, which is a text. */
+  isPlain?: boolean;
 }
 
-/** A key of the key-value store whose writes outlive a browser that is killed. */
-export interface DurableSetting {
+/** A record under a key of the key-value store. Its readers never wait, and what was confirmed outlives a crash. */
+export interface DurableSetting<Value> {
+  /** The value as any window stored it last. All readers share it: it is changed only through `change`. */
+  read(): Value;
   /**
-   * Stores the text at once, or removes the key, and fails as the key-value store does. The copy follows: of the whole
-   * text, or only of the part that has changed.
+   * Stores what `change` makes of the stored value. Readers see it at once; it is kept when the promise settles. After a
+   * failure, which has a sentence for the creator, the old value stands again. `change` may be called twice, because
+   * another window may have stored something meanwhile: it touches only what is to change, and an error of its own
+   * comes through.
    */
-  write(text: string | undefined, changed?: Part): void;
-  /** Settles when the last write is on the disk, and fails with a sentence when it can't get there. */
-  kept(): Promise<void>;
-  /** Puts back what the key-value store has lost, and answers whether there was any. Call it before the first write. */
-  restore(options?: RestoreOptions): Promise<boolean>;
+  change(change: (stored: Value) => Value): Promise<void>;
+  /** Hears of values that this window's readers haven't seen: another window's, and those that a crash had taken. */
+  follow(listener: (value: Value) => void, signal?: AbortSignal): void;
 }
 
-export function durableSetting(key: string): DurableSetting {
-  const stampKey = `${key}:stamp`;
-  const storedStamp = () => Number(readSettingText(stampKey)) || 0;
-  const store = (text: string | undefined, stamp: number) => {
-    if (text === undefined) localStorage.removeItem(key);
-    else localStorage.setItem(key, text);
-    writeSettingText(stampKey, String(stamp));
-  };
-  let copying = Promise.resolve();
-  let writes = 0;
+export function durableSetting<Value>(
+  key: string,
+  { empty, read, isPlain }: SettingForm<Value>,
+): DurableSetting<Value> {
+  const valueIn = (text: string | undefined) => (text === undefined ? empty : read(isPlain ? text : parseJson(text)));
+  const textOf = (value: Value) => (isPlain ? String(value) : JSON.stringify(value));
+  let seen: { text: string | undefined; value: Value | undefined } | undefined;
+
+  /** The value in the key-value store; nothing for a damaged text, which gives way to its copy where there is one. */
+  function stored(): Value | undefined {
+    const text = readSettingText(key);
+    if (!seen || seen.text !== text) {
+      seen = { text, value: valueIn(text) };
+      if (seen.value === undefined)
+        isKept(key)
+          .then(hasCopy => (hasCopy ? store(value => value) : undefined))
+          .catch(console.warn);
+    }
+    return seen.value;
+  }
+
+  async function store(change: (stored: Value) => Value): Promise<void> {
+    const before = readSettingText(key);
+    const reached = reachedStamp();
+    const value = stored();
+    // Nothing is written over a damaged text before that lies aside.
+    const damaged = value === undefined ? before : undefined;
+    const shown = value === undefined ? before : textOf(change(value));
+    try {
+      if (shown !== undefined && shown !== before) localStorage.setItem(key, shown);
+      await restoreSettings();
+      const next = (copy?: Kept) => {
+        const isLost = copy && (copy.stamp > reached || damaged);
+        return textOf(change(valueIn(isLost ? copy.text : before) ?? empty));
+      };
+      const text = await keep(key, next, damaged);
+      if (text !== shown) tellReaders(key, text);
+    } catch (cause) {
+      if (readSettingText(key) === shown) putBack(key, before);
+      throw cause instanceof DOMException ? new Error(NO_SPACE, { cause }) : cause;
+    }
+  }
 
   return {
-    write(text, changed = { id: WHOLE, text }) {
-      const stamp = Math.max(Date.now(), storedStamp() + 1);
-      store(text, stamp);
-      writes += 1;
-      copying = putCopy({ ...changed, key, stamp });
+    read: () => stored() ?? empty,
+    change(change) {
+      const kept = store(change);
       // Only a caller that waits has somebody to tell.
-      copying.catch(() => undefined);
+      kept.catch(() => undefined);
+      return kept;
     },
-    kept: () => copying,
-    async restore({ merge, everything = false } = {}) {
-      const since = everything ? 0 : storedStamp();
-      let lost: Copy[];
-      let seen: number;
-      // A write that comes in between is among the copies of the next reading, and the newest of them.
-      do {
-        seen = writes;
-        lost = await copiesAfter(key, since);
-      } while (seen !== writes);
-      const newest = lost.at(-1);
-      if (!newest) return false;
-      const whole = lost.find(({ id }) => id === WHOLE);
-      const text = whole ? whole.text : readSettingText(key);
-      const parts = lost.filter(copy => copy !== whole);
-      store(merge && parts.length ? merge(text, parts) : text, Math.max(newest.stamp, storedStamp()));
-      return true;
+    follow(listener, signal) {
+      const hear = (event: StorageEvent) => {
+        if (event.key === key) listener(stored() ?? empty);
+      };
+      window.addEventListener('storage', hear, { signal });
     },
   };
 }
 
-async function putCopy(copy: Copy): Promise<void> {
-  try {
-    const { store, done } = (await open()).transaction('copies', 'readwrite', { durability: 'strict' });
-    // A whole text takes the place of all parts. Lists sort after all texts, which makes `[]` the end of the ids.
-    const cleared = copy.id === WHOLE && store.delete(IDBKeyRange.bound([copy.key], [copy.key, []]));
-    await Promise.all([done, cleared, store.put(copy)]);
-  } catch (cause) {
-    throw new Error(NO_SPACE, { cause });
-  }
+/** Puts the text that `next` makes into both stores, or into neither, and answers it. */
+async function keep(key: string, next: (copy?: Kept) => string, damaged?: string): Promise<string> {
+  const stores: ['records', 'damaged'] = ['records', 'damaged'];
+  const work = async (transaction: IDBPTransaction<KeptRecords, typeof stores, 'readwrite'>) => {
+    const records = transaction.objectStore('records');
+    const newest = await records.index('stamps').openKeyCursor(null, 'prev');
+    const text = next(await records.get(key));
+    const stamp = Math.max(Date.now(), (newest?.key ?? 0) + 1);
+    await records.put({ key, text, stamp });
+    if (damaged) await transaction.objectStore('damaged').add({ key, text: damaged });
+    if (readSettingText(key) !== text) localStorage.setItem(key, text);
+    return { text, stamp };
+  };
+  const { text, stamp } = await transact(await open(), stores, 'readwrite', work, undefined, 'strict');
+  writeSettingText(STAMP_KEY, String(stamp));
+  return text;
 }
 
-async function copiesAfter(key: string, stamp: number): Promise<Copy[]> {
-  const later = IDBKeyRange.bound([key, stamp], [key, Number.POSITIVE_INFINITY], true);
-  return (await open()).getAllFromIndex('copies', 'stamps', later);
+async function isKept(key: string): Promise<boolean> {
+  return Boolean(await (await open()).getKey('records', key));
+}
+
+function putBack(key: string, text: string | undefined): void {
+  if (text === undefined) removeSetting(key);
+  else writeSettingText(key, text);
+}
+
+/** Tells this window's readers what the browser tells those of all others. */
+function tellReaders(key: string, newValue: string): void {
+  window.dispatchEvent(new StorageEvent('storage', { key, newValue }));
+}
+
+let restoring: Promise<void> | undefined;
+
+/** Puts back what a crash has taken from the key-value store, once in each run. Readers hear of it. */
+export function restoreSettings(): Promise<void> {
+  restoring ??= restore().catch(error => {
+    restoring = undefined;
+    throw error;
+  });
+  return restoring;
+}
+
+async function restore(): Promise<void> {
+  const later = IDBKeyRange.lowerBound(reachedStamp(), true);
+  const lost = await (await open()).getAllFromIndex('records', 'stamps', later);
+  for (const { key, text, stamp } of lost) {
+    if (readSettingText(key) !== text) {
+      localStorage.setItem(key, text);
+      tellReaders(key, text);
+    }
+    writeSettingText(STAMP_KEY, String(stamp));
+  }
 }

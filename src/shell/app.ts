@@ -8,6 +8,7 @@ import './frame/themed-controls.css';
 import { applyStaticChromeLocale, readAppLocale } from '../account/app-locale';
 import { receiveSharedText } from '../bridge/native-platform';
 import type { Project } from '../model/project';
+import { restoreSettings } from '../shared/durable-setting';
 import { hydrateIcons } from '../shared/icons';
 import { followProject, workflowDraft } from '../workflow/core/draft';
 import { generalRows } from './actions';
@@ -70,6 +71,7 @@ applyStaticChromeLocale(document, state.appLocale);
 void showPage();
 networkStatus();
 
+restoreSettings().catch(error => console.warn('The settings stay as the key-value store has them.', error));
 recoverProjects().catch(error => console.warn('The projects stay as the key-value store has them.', error));
 if (isNative()) receiveSharedText(receiveShared).catch(() => toast('공유한 항목을 열 수 없어요.'));
 else registerOfflineWorker();

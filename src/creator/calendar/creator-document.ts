@@ -1,5 +1,5 @@
 import type { CreatorData } from '../../model/creator';
-import { durableSetting } from '../../shared/durable-setting';
+import { durableList } from '../../shared/durable-list';
 import { isRecord } from '../../shared/text';
 
 // Where the document lies and how it is read. The first page needs no more of the calendar than this.
@@ -9,7 +9,7 @@ export const CREATOR_KEY = 'kovimbra-creator-v1';
 export type KeyValueStore = Pick<Storage, 'getItem' | 'setItem'>;
 
 /** The stored text, with the copy that outlives a crash. */
-export const storedCreator = durableSetting(CREATOR_KEY);
+export const storedCreator = durableList(CREATOR_KEY);
 
 export const deviceStorage: KeyValueStore = {
   getItem: key => localStorage.getItem(key),

@@ -2,7 +2,8 @@ import type { DBSchema } from 'idb';
 import { applyNewProjectChannel, type CreatorChannel } from '../../model/creator';
 import type { Project, ProjectKind } from '../../model/project';
 import { onDeviceDatabase, transact } from '../../shared/database';
-import { durableSetting, NO_SPACE, type Part } from '../../shared/durable-setting';
+import { durableList, type Part } from '../../shared/durable-list';
+import { NO_SPACE } from '../../shared/durable-setting';
 import { parseJson, readSettingText } from '../../shared/settings';
 import { isRecord } from '../../shared/text';
 import { claim } from '../../shared/window-lock';
@@ -17,7 +18,7 @@ export const STORAGE_KEY = 'brinvex-mobile-projects-v1';
 /** Where a list that can't be read is set aside, so that no save overwrites what is left of it. */
 export const DAMAGED_KEY = `${STORAGE_KEY}:damaged`;
 
-const stored = durableSetting(STORAGE_KEY);
+const stored = durableList(STORAGE_KEY);
 
 interface SourceVideos extends DBSchema {
   /** The video of each project of kind "file", as it was picked, under the project's id. */
