@@ -9,6 +9,7 @@ import { expect, test } from 'vitest';
 const floors = [
   ['model', 'shared'],
   ['bridge'],
+  ['dialogs'],
   ['speech', 'language', 'timeline', 'catalog'],
   ['copy'],
   ['render', 'recommend'],

@@ -52,7 +52,7 @@ async function playCreatorMedia({ neighbours, toast }: RoomHost, link: MediaLink
     if (!signal.aborted) await library.showSavedVideo(media.video);
     return;
   }
-  const { openVideoViewer } = await import('../bridge/video-viewer');
+  const { openVideoViewer } = await import('../dialogs/video-viewer');
   if (!signal.aborted)
     openVideoViewer({ source: media.output.blob, title: media.output.name || link.name, icon, toast });
 }

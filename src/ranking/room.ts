@@ -82,7 +82,7 @@ function studioContext({ neighbours, toast }: RoomHost): RankingContext {
     },
     onSavedVideos: async () => (await library()).openSavedSources('finished'),
     async onWatch({ blob, name }) {
-      const { openVideoViewer } = await import('../bridge/video-viewer');
+      const { openVideoViewer } = await import('../dialogs/video-viewer');
       openVideoViewer({ source: blob, title: name, icon, toast });
     },
   };

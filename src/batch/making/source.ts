@@ -1,5 +1,5 @@
 import { MAX_SOURCE_BYTES, MAX_SOURCE_SECONDS } from '../../bridge/media-limits';
-import { openOriginalPicker, storedOriginalChoices } from '../../bridge/original-picker';
+import { openOriginalPicker, storedOriginalChoices } from '../../dialogs/original-picker';
 import type { ShortsBatchRequest } from '../../model/batch-maker';
 import { newEditingPlanContext } from '../../model/editing-plan';
 import type { EditingFields } from '../../model/ranges';

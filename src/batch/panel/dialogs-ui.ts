@@ -1,5 +1,5 @@
 import { releaseVideoDecoders, suspendVideoPreviews } from '../../bridge/video-decoders';
-import { openVideoViewer } from '../../bridge/video-viewer';
+import { openVideoViewer } from '../../dialogs/video-viewer';
 import type { BatchClip } from '../../model/production-data';
 import type { TimeSpan } from '../../model/ranges';
 import { onAbort } from '../../shared/abort';

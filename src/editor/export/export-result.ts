@@ -2,7 +2,7 @@ import { BGM_COLLAPSED_KEY } from '../../audio/music/bgm-actions';
 import { saveOutput, shareOutput } from '../../bridge/output';
 import { isNative } from '../../bridge/plugins';
 import { findLength } from '../../bridge/video-length';
-import { openVideoViewer } from '../../bridge/video-viewer';
+import { openVideoViewer } from '../../dialogs/video-viewer';
 import type { EditorOutput } from '../../model/editor-output';
 import type { ReceiveVideo } from '../../model/hand-over';
 import { isAbort } from '../../shared/abort';

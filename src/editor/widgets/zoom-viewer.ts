@@ -1,4 +1,4 @@
-import { attachViewerChrome, leaveFullscreen, toggleFullscreen } from '../../bridge/viewer-chrome';
+import { attachViewerChrome, leaveFullscreen, toggleFullscreen } from '../../dialogs/viewer-chrome';
 import { type ZoomPane, zoomPane } from '../../render/preview/zoom-pane';
 import { closeAlone } from '../../shared/dialog';
 import { html, type Markup, partOf, setMarkup } from '../../shared/html';

@@ -1,7 +1,7 @@
 import { openNativeVideo } from '../../bridge/native-files';
 import { savedVideoSource } from '../../bridge/output';
 import { isNative } from '../../bridge/plugins';
-import { openVideoViewer, type ViewerAction } from '../../bridge/video-viewer';
+import { openVideoViewer, type ViewerAction } from '../../dialogs/video-viewer';
 import type { ShortsBatchRequest } from '../../model/batch-maker';
 import { newEditingPlanContext } from '../../model/editing-plan';
 import { type SavedVideo, withoutStamp } from '../../model/export-media';

@@ -1,4 +1,4 @@
-import { openVideoViewer } from '../../bridge/video-viewer';
+import { openVideoViewer } from '../../dialogs/video-viewer';
 import type { CatalogVideo } from '../../model/catalog-video';
 import type { SavedVideo } from '../../model/export-media';
 import { html, type Markup } from '../../shared/html';

@@ -1,6 +1,6 @@
 import type { MusicTools } from '../../audio/music/bgm-actions';
-import type { OriginalPicker } from '../../bridge/original-picker';
 import { youtubeVideoId } from '../../bridge/video-links';
+import type { OriginalPicker } from '../../dialogs/original-picker';
 import type { EditorSession } from '../../editor/core/context';
 import type { EditorPreview } from '../../editor/widgets/zoom-viewer';
 import type { BatchStore } from '../../model/batch-maker';

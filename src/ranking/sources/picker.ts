@@ -1,4 +1,4 @@
-import { type OriginalChoice, openOriginalPicker, storedOriginalChoices } from '../../bridge/original-picker';
+import { type OriginalChoice, openOriginalPicker, storedOriginalChoices } from '../../dialogs/original-picker';
 import { partOf } from '../../shared/html';
 import { whileLocked } from '../core/lock';
 import { stop } from '../core/stage';

@@ -1,6 +1,6 @@
 import { openYouTube } from '../../bridge/sites';
 import { youtubeVideoId } from '../../bridge/video-links';
-import { openVideoViewer } from '../../bridge/video-viewer';
+import { openVideoViewer } from '../../dialogs/video-viewer';
 import { icon } from '../../shared/icons';
 import { closeViewers, drawActiveRow, stop } from '../core/stage';
 import { isOnProject, rowWithId, type Studio } from '../core/state';

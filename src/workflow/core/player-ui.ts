@@ -54,6 +54,6 @@ customElements.define('workflow-player', InlinePlayer);
 export async function watchLarge(host: WorkflowHost, kind: PlayerKind, source: string, title: string): Promise<void> {
   const player = document.querySelector<HTMLVideoElement>(`[data-workflow-${kind}-preview]`);
   player?.pause();
-  const { openVideoViewer } = await import('../../bridge/video-viewer');
+  const { openVideoViewer } = await import('../../dialogs/video-viewer');
   openVideoViewer({ source, title, icon, toast: host.toast, startTime: player?.currentTime });
 }

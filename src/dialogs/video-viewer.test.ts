@@ -1,8 +1,8 @@
 import { expect, test, vi } from 'vitest';
 import { userEvent } from 'vitest/browser';
+import { bindBatchResultVideos, suspendVideoPreviews } from '../bridge/video-decoders';
+import { mountVideoThumbnails } from '../bridge/video-thumbnails';
 import { html, setMarkup } from '../shared/html';
-import { bindBatchResultVideos, suspendVideoPreviews } from './video-decoders';
-import { mountVideoThumbnails } from './video-thumbnails';
 import { openVideoViewer, type VideoViewerOptions } from './video-viewer';
 
 const SAMPLE = '/assets/sample.mp4';

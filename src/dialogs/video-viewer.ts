@@ -1,8 +1,8 @@
+import { isNative } from '../bridge/plugins';
+import { releaseVideoDecoders } from '../bridge/video-decoders';
 import { playTime } from '../shared/durations';
 import { html, type Markup, partOf, setMarkup } from '../shared/html';
 import { messageOf } from '../shared/text';
-import { isNative } from './plugins';
-import { releaseVideoDecoders } from './video-decoders';
 import { createViewerAudio } from './viewer-audio';
 import { attachViewerChrome, leaveFullscreen, toggleFullscreen } from './viewer-chrome';
 import './video-viewer.css';
