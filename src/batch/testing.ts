@@ -1,7 +1,7 @@
 import { expect, onTestFinished, vi } from 'vitest';
+import type { BatchClip, BatchOutput, BatchSession } from '../model/batch-job';
 import type { ShortsBatchRequest } from '../model/batch-maker';
 import type { Neighbours } from '../model/neighbours';
-import type { BatchClip, BatchOutput, BatchSession } from '../model/production-data';
 import { partOf } from '../shared/html';
 import { createManualBatch } from '../timeline/manual-clips';
 import { createBatch, loadBatch, storeBatchOutput } from './job/batch-store';

@@ -1,5 +1,5 @@
 import { onTestFinished, vi } from 'vitest';
-import type { BatchClip, BatchSession } from '../model/production-data';
+import type { BatchClip, BatchSession } from '../model/batch-job';
 import { html, partOf, setMarkup } from '../shared/html';
 import { mountCreatorStudio } from './studio/creator-studio';
 import type { CreatorStudioContext } from './studio/state';

@@ -1,4 +1,4 @@
-import type { BatchSession } from '../model/production-data';
+import type { BatchSession } from '../model/batch-job';
 import type { OriginalEntry } from '../model/sources';
 import { closeAlone } from '../shared/dialog';
 import { playTime } from '../shared/durations';

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import type { BatchClip, BatchSession } from '../model/production-data';
+import type { BatchClip, BatchSession } from '../model/batch-job';
 import { batchWithOutputLanguage } from './batch-translation';
 import { shortOf } from './testing';
 

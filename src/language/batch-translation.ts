@@ -1,5 +1,5 @@
+import { type BatchClip, type BatchSession, productionUpdate } from '../model/batch-job';
 import { rememberExportMedia } from '../model/export-media';
-import { type BatchClip, type BatchSession, productionUpdate } from '../model/production-data';
 import type { OutputLanguage } from '../model/translation';
 import { isOutputLanguage, outputLanguage } from './language-policy';
 

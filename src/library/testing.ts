@@ -1,4 +1,4 @@
-import type { BatchClip, BatchSession } from '../model/production-data';
+import type { BatchClip, BatchSession } from '../model/batch-job';
 import type { Project } from '../model/project';
 
 /** A well-formed video id for a number. */

@@ -1,6 +1,6 @@
+import type { BatchOutput, BatchSession, ReviewKey } from './batch-job';
 import type { EditingPlanContext } from './editing-plan';
 import type { WorkflowCallbacks } from './hand-over';
-import type { BatchOutput, BatchSession, ReviewKey } from './production-data';
 import type { EditingFields } from './ranges';
 import type { BgmSettings } from './sound';
 import type { CachedTranscripts, TranscriptEngine, TranscriptSegment } from './transcript';

@@ -1,7 +1,7 @@
+import type { BatchClip, ReviewKey } from './batch-job';
 import { withoutStamp } from './export-media';
 import type { TextSettings } from './look';
 import type { CreatorTab } from './navigation';
-import type { BatchClip, ReviewKey } from './production-data';
 import type { Project } from './project';
 
 // The creator's calendar: channel designs, planned posts and their figures. Nothing here publishes anything.

@@ -1,5 +1,5 @@
+import type { BatchClip, BatchSession } from './batch-job';
 import type { TextStyle } from './look';
-import type { BatchClip, BatchSession } from './production-data';
 import type {
   CachedTranscript,
   CachedTranscripts,

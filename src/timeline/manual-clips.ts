@@ -1,5 +1,5 @@
 import { MAX_SOURCE_SECONDS } from '../bridge/media-limits';
-import type { BatchClip, BatchSession } from '../model/production-data';
+import type { BatchClip, BatchSession } from '../model/batch-job';
 import type { ClipRange, EditingFields, ManualSelection } from '../model/ranges';
 import type { TranscriptEngine, TranscriptSegment } from '../model/transcript';
 import { validateClip } from './clip-range';

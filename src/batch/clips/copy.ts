@@ -2,7 +2,7 @@ import { isNative } from '../../bridge/plugins';
 import { buildReinterpretationNote } from '../../copy/commentary';
 import { buildRecommendationHeadline } from '../../copy/headline';
 import { videoScale } from '../../editor/core/stage-data';
-import type { BatchClip } from '../../model/production-data';
+import type { BatchClip } from '../../model/batch-job';
 import type { SegmentCopyEntry } from '../../model/segment-copy';
 import { type RightsChange, rightsCheck } from '../../rights/apply-rights';
 import { overlapSeconds } from '../../timeline/times';

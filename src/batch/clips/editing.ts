@@ -1,6 +1,6 @@
 import type { EditorContext } from '../../editor/core/context';
+import type { BatchClip } from '../../model/batch-job';
 import type { EditorOutput } from '../../model/editor-output';
-import type { BatchClip } from '../../model/production-data';
 import type { Project } from '../../model/project';
 import type { EditingFields } from '../../model/ranges';
 import { editorRenderKey } from '../../model/render-key';

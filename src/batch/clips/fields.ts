@@ -1,5 +1,5 @@
 import { buildReinterpretationNote } from '../../copy/commentary';
-import type { BatchClip } from '../../model/production-data';
+import type { BatchClip } from '../../model/batch-job';
 import { validateClip } from '../../timeline/clip-range';
 import { storeJob } from '../core/current-job';
 import { jobOf, type PanelState } from '../core/state';

@@ -2,7 +2,7 @@ import { translateHere } from '../../editor/widgets/device-translator';
 import { batchWithOutputLanguage } from '../../language/batch-translation';
 import { BILINGUAL_SUBTITLES_ENABLED } from '../../language/language-policy';
 import { withSubtitleLanguage } from '../../language/subtitle-language';
-import type { BatchClip } from '../../model/production-data';
+import type { BatchClip } from '../../model/batch-job';
 import type { OutputLanguage, SubtitleLanguage } from '../../model/translation';
 import { replaceJob } from '../core/current-job';
 import { isClosed, type PanelState } from '../core/state';

@@ -2,7 +2,7 @@ import { dubbingGenerator } from '../../audio/voice/dubbing-engines';
 import { prepareKoreanDubbingClip } from '../../audio/voice/dubbing-korean';
 import { storeDubbing } from '../../audio/voice/dubbing-store';
 import { translateHere } from '../../editor/widgets/device-translator';
-import type { BatchClip } from '../../model/production-data';
+import type { BatchClip } from '../../model/batch-job';
 import type { DubbingEngine, TtsVoiceId } from '../../model/sound';
 import { throwIfAborted } from '../../shared/abort';
 import { forgetOutput, replaceJob } from '../core/current-job';

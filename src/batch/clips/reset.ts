@@ -1,4 +1,4 @@
-import type { BatchClip } from '../../model/production-data';
+import type { BatchClip } from '../../model/batch-job';
 import { forgetOutput, setPhase, storeJob } from '../core/current-job';
 import { jobOf, type PanelState } from '../core/state';
 

@@ -1,6 +1,5 @@
 import { cleanFileName } from '../../bridge/file-names';
 import { displayTextProject } from '../../language/display-projection';
-import { rememberExportMedia } from '../../model/export-media';
 import {
   type BatchClip,
   type BatchOutput,
@@ -8,7 +7,8 @@ import {
   type ProductionPhase,
   type ProductionUpdate,
   productionUpdate,
-} from '../../model/production-data';
+} from '../../model/batch-job';
+import { rememberExportMedia } from '../../model/export-media';
 import { claim } from '../../shared/window-lock';
 import { forgetPendingRecord } from '../job/batch-saving';
 import { createBatch, saveBatch, storeBatchOutput } from '../job/batch-store';

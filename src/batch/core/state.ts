@@ -1,9 +1,9 @@
 import { isNative } from '../../bridge/plugins';
 import { outputLanguage, sourceLanguage } from '../../language/language-policy';
+import type { BatchClip, BatchOutput, BatchSession, BatchSettings } from '../../model/batch-job';
 import type { ShortsBatchRequest } from '../../model/batch-maker';
 import { captionPreset } from '../../model/caption-presets';
 import type { PlanningProgress } from '../../model/planning';
-import type { BatchClip, BatchOutput, BatchSession, BatchSettings } from '../../model/production-data';
 import type { OriginalSourceAccess } from '../../model/sources';
 import type { SourceLanguage } from '../../model/transcript';
 import type { OutputLanguage } from '../../model/translation';

@@ -1,4 +1,4 @@
-import type { BatchClip, BatchSession } from '../../model/production-data';
+import type { BatchClip, BatchSession } from '../../model/batch-job';
 import type { TimeSpan } from '../../model/ranges';
 import type { SubtitleCue, TranscriptSegment } from '../../model/transcript';
 import { subtitleCues } from '../../speech/transcript/ai-highlights-data';

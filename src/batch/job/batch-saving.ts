@@ -6,7 +6,7 @@ import {
   type BatchSession,
   completeProduction,
   productionUpdate,
-} from '../../model/production-data';
+} from '../../model/batch-job';
 import { withClip } from './batch-plan';
 import { RECORD_AGAIN, rawMessage } from './production-messages';
 

@@ -1,7 +1,7 @@
 import type { DBSchema, IDBPTransaction, StoreNames } from 'idb';
+import type { BatchClip, BatchOutput, BatchSession, ReviewKey } from '../../model/batch-job';
 import { REVIEW_KEYS } from '../../model/creator';
 import type { EditorOutput } from '../../model/editor-output';
-import type { BatchClip, BatchOutput, BatchSession, ReviewKey } from '../../model/production-data';
 import { onDeviceDatabase, transact } from '../../shared/database';
 
 // The jobs of this device, each with its own copy of the source and the finished file of every clip.

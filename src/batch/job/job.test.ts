@@ -1,5 +1,5 @@
 import { expect, test, vi } from 'vitest';
-import type { BatchSession } from '../../model/production-data';
+import type { BatchSession } from '../../model/batch-job';
 import { CodedError } from '../../shared/coded-error';
 import { outputOf, storedJob } from '../testing';
 import { updateClipRange } from './batch-plan';

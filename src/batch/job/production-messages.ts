@@ -1,4 +1,4 @@
-import type { BatchClip, BatchSession, ProductionState } from '../../model/production-data';
+import type { BatchClip, BatchSession, ProductionState } from '../../model/batch-job';
 import { codeOf } from '../../shared/coded-error';
 
 // A job keeps its failures as they came. They become the creator's sentences only when they are shown.

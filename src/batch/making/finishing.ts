@@ -1,5 +1,5 @@
 import { saveOutput } from '../../bridge/output';
-import { sameBatchSettings } from '../../model/production-data';
+import { sameBatchSettings } from '../../model/batch-job';
 import { setPhase, storeJob } from '../core/current-job';
 import { findClip, isClosed, locked, type PanelState, planSettings } from '../core/state';
 import { whileLocked } from '../core/work';

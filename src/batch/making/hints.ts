@@ -1,4 +1,4 @@
-import type { BatchSession } from '../../model/production-data';
+import type { BatchSession } from '../../model/batch-job';
 import { hangul } from '../../shared/script-classes';
 
 // What the planner on the phone is told about a source besides its transcript. For Korean speech Korean texts go first.

@@ -1,7 +1,7 @@
 import { recordingSound } from '../../audio/recording-sound';
 import { translateHere } from '../../editor/widgets/device-translator';
 import { translateDisplayText } from '../../language/display-translation';
-import type { BatchClip } from '../../model/production-data';
+import type { BatchClip } from '../../model/batch-job';
 import { renderVideo } from '../../render/recording/video-renderer';
 import { isAbort } from '../../shared/abort';
 import { type AutomaticSilenceAnalyzer, createAutomaticSilenceAnalyzer } from '../../speech/sound/automatic-silence';

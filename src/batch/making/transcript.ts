@@ -1,6 +1,6 @@
 import { readYouTubeMetadata, readYouTubeTranscript } from '../../bridge/originals';
+import type { BatchSession } from '../../model/batch-job';
 import { cachedPlanTranscript } from '../../model/editing-plan';
-import type { BatchSession } from '../../model/production-data';
 import type { SourceLanguage, TranscriptEngine, TranscriptSegment } from '../../model/transcript';
 import { raceAbort, throwIfAborted } from '../../shared/abort';
 import { PHONE_ASR_ENGINE } from '../../speech/transcript/transcript-cache';

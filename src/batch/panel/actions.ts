@@ -1,8 +1,8 @@
 import { shareOutput } from '../../bridge/output';
 import { displayTextProject } from '../../language/display-projection';
 import { outputLanguage } from '../../language/language-policy';
+import type { BatchClip, BatchSession } from '../../model/batch-job';
 import { newEditingPlanContext } from '../../model/editing-plan';
-import type { BatchClip, BatchSession } from '../../model/production-data';
 import { type Hook, matches } from '../../shared/hooks';
 import { whileHeld } from '../../shared/patch';
 import { tellFailure } from '../../shared/room';

@@ -1,6 +1,6 @@
 import { displayTextProject } from '../../language/display-projection';
 import { displayLanguageName } from '../../language/language-policy';
-import type { BatchClip, BatchOutput } from '../../model/production-data';
+import type { BatchClip, BatchOutput } from '../../model/batch-job';
 import { SOUND_UNREADABLE } from '../../render/recording/source-check';
 import { rightsCheck } from '../../rights/apply-rights';
 import type { SourceMeta } from '../../rights/source-meta';

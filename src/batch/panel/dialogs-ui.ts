@@ -1,6 +1,6 @@
 import { releaseVideoDecoders, suspendVideoPreviews } from '../../bridge/video-decoders';
 import { openVideoViewer } from '../../dialogs/video-viewer';
-import type { BatchClip } from '../../model/production-data';
+import type { BatchClip } from '../../model/batch-job';
 import type { TimeSpan } from '../../model/ranges';
 import { onAbort } from '../../shared/abort';
 import { type OwnSheet, openOwnSheet } from '../../shared/dialog';

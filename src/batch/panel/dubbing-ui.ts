@@ -1,6 +1,6 @@
 import { defaultTtsVoice, isTtsVoice, TTS_VOICES } from '../../audio/voice/dubbing-data';
 import { DUBBING_ENGINES, readVoicePreferences, writeVoicePreferences } from '../../audio/voice/dubbing-engines';
-import type { BatchClip } from '../../model/production-data';
+import type { BatchClip } from '../../model/batch-job';
 import { followAbort, isAbort, onAbort } from '../../shared/abort';
 import { html, type Markup, partOf, selectOptions } from '../../shared/html';
 import { dubClip, makeAndSave, revertDubbing } from '../clips/quick-dub';

@@ -1,4 +1,4 @@
-import type { BatchClip } from '../../model/production-data';
+import type { BatchClip } from '../../model/batch-job';
 import type { SegmentCopyEntry } from '../../model/segment-copy';
 import { formatDuration } from '../../shared/durations';
 import { html, type Markup, selectOptions, textareaValue } from '../../shared/html';

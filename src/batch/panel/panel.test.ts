@@ -3,7 +3,7 @@ import { installPhone } from '../../../simulator/phone/install';
 import { clipAddress } from '../../../simulator/site/clips';
 import { featured } from '../../../simulator/site/featured';
 import type { EditorContext } from '../../editor/core/context';
-import type { BatchSession } from '../../model/production-data';
+import type { BatchSession } from '../../model/batch-job';
 import type { Project } from '../../model/project';
 import type { RenderOptions } from '../../render/recording/video-renderer';
 import { abortError, raceAbort } from '../../shared/abort';

@@ -1,5 +1,5 @@
 import { bindBatchResultVideos, releaseVideoDecoders } from '../../bridge/video-decoders';
-import type { BatchClip, BatchOutput } from '../../model/production-data';
+import type { BatchClip, BatchOutput } from '../../model/batch-job';
 import { formatDuration } from '../../shared/durations';
 import { html, type Markup, partOf } from '../../shared/html';
 import { keptSeconds } from '../../timeline/kept-time';

@@ -1,8 +1,8 @@
 import { isNative } from '../../bridge/plugins';
 import { outputLanguageOptions, sourceLanguageOptions } from '../../language/language-policy';
+import type { BatchSession } from '../../model/batch-job';
 import { SHORT_COUNTS } from '../../model/batch-maker';
 import { captionPresets } from '../../model/caption-presets';
-import type { BatchSession } from '../../model/production-data';
 import { formatDuration } from '../../shared/durations';
 import { html, type Markup, selectOptions } from '../../shared/html';
 import { icon } from '../../shared/icons';

@@ -1,6 +1,6 @@
 import { releaseVideoDecoders, suspendVideoPreviews } from '../../bridge/video-decoders';
+import type { BatchSession } from '../../model/batch-job';
 import type { ShortsBatchRequest } from '../../model/batch-maker';
-import type { BatchSession } from '../../model/production-data';
 import { closeAlone } from '../../shared/dialog';
 import { patchMarkup } from '../../shared/patch';
 import { edit } from '../clips/editing';

@@ -1,4 +1,4 @@
-import type { BatchClip, BatchSession } from '../../model/production-data';
+import type { BatchClip, BatchSession } from '../../model/batch-job';
 import { html, type Markup } from '../../shared/html';
 import { icon } from '../../shared/icons';
 import { totalSeconds } from '../../timeline/kept-time';

@@ -1,6 +1,6 @@
 import { describe, expect, test, vi } from 'vitest';
+import type { BatchOutput } from '../../model/batch-job';
 import { type CreatorMetric, findCalendarPostForExport, summarizeUploadPosts } from '../../model/creator';
-import type { BatchOutput } from '../../model/production-data';
 import { CHANNEL, DAY, testBatch, testClip } from '../testing';
 import { experimentAdvice } from './advice-data';
 import { creatorMediaChoices, type MediaLoaders, resolveCreatorMedia } from './creator-media';

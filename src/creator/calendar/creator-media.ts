@@ -1,7 +1,7 @@
 import type { VideoPage } from '../../bridge/exports-store';
+import type { BatchClip, BatchOutput, BatchSession } from '../../model/batch-job';
 import type { CreatorMediaRef } from '../../model/creator';
 import type { SavedVideo } from '../../model/export-media';
-import type { BatchClip, BatchOutput, BatchSession } from '../../model/production-data';
 import type { WorkflowOutput } from '../../model/workflow';
 
 // The finished videos that a post can be linked to, and the way back from a link to its file.

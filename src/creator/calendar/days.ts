@@ -1,4 +1,4 @@
-import { monthOf } from '../../model/production-data';
+import { monthOf } from '../../model/batch-job';
 import { twoDigits } from '../../shared/durations';
 
 // Days are local dates, "2026-03-01", and months "2026-03". All arithmetic starts at noon and steps by calendar days,

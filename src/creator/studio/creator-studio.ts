@@ -1,7 +1,7 @@
 import './creator.css';
+import type { BatchSession } from '../../model/batch-job';
 import type { CreatorData } from '../../model/creator';
 import type { CreatorTab } from '../../model/navigation';
-import type { BatchSession } from '../../model/production-data';
 import { matches, pressedButton } from '../../shared/hooks';
 import { html, type Markup, setMarkup } from '../../shared/html';
 import { patchMarkup } from '../../shared/patch';

@@ -3,7 +3,7 @@ import {
   isAutomaticProduction,
   type ProductionState,
   productionSummary,
-} from '../../model/production-data';
+} from '../../model/batch-job';
 import { html, type Markup, partOf, setMarkup } from '../../shared/html';
 import { note, panel } from './fields-ui';
 import type { StudioState, SubjectRows, View } from './state';

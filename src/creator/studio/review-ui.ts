@@ -1,5 +1,5 @@
+import type { BatchClip, BatchSession, ReviewKey } from '../../model/batch-job';
 import { REVIEW_KEYS } from '../../model/creator';
-import type { BatchClip, BatchSession, ReviewKey } from '../../model/production-data';
 import { html, type Markup } from '../../shared/html';
 import { onHook, whileDisabled } from '../../shared/room';
 import { note, panel, smallButton } from './fields-ui';

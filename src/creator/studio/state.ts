@@ -1,8 +1,8 @@
+import type { BatchSession } from '../../model/batch-job';
 import type { BatchStore } from '../../model/batch-maker';
 import type { CreatorChannel, CreatorData, CreatorSeed, UploadStatus } from '../../model/creator';
 import type { SavedVideo } from '../../model/export-media';
 import type { CreatorTab } from '../../model/navigation';
-import type { BatchSession } from '../../model/production-data';
 import type { Markup } from '../../shared/html';
 import type { Rows } from '../../shared/room';
 import type { MediaLink, MediaLoaders } from '../calendar/creator-media';

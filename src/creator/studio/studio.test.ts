@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import type { BatchSession } from '../../model/production-data';
+import type { BatchSession } from '../../model/batch-job';
 import { CREATOR_KEY } from '../calendar/creator-document';
 import { createCreatorStore } from '../calendar/creator-store';
 import { CHANNEL, DAY, testBatch, testClip, testStudio } from '../testing';

@@ -1,8 +1,8 @@
+import type { BatchClip } from '../../model/batch-job';
 import type { ShortsBatchRequest } from '../../model/batch-maker';
 import type { EditorOutput, OutputOwner } from '../../model/editor-output';
 import type { ReceiveVideo } from '../../model/hand-over';
 import type { EditorTab } from '../../model/navigation';
-import type { BatchClip } from '../../model/production-data';
 import type { Project } from '../../model/project';
 import type { EditingFields, TimeSpan } from '../../model/ranges';
 import type { RecommendKind, StoredMusicSettings } from '../../model/recommendation';

@@ -1,8 +1,8 @@
 import { cleanFileName } from '../../bridge/file-names';
 import { displayTextProject } from '../../language/display-projection';
+import { type BatchSession, completeProduction, productionUpdate } from '../../model/batch-job';
 import type { EditorOutput, OutputOwner } from '../../model/editor-output';
 import { rememberExportMedia } from '../../model/export-media';
-import { type BatchSession, completeProduction, productionUpdate } from '../../model/production-data';
 import type { Project } from '../../model/project';
 import { editorOwnerKey, editorRenderKey } from '../../model/render-key';
 import { cutText } from '../../shared/text';

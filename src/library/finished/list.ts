@@ -1,7 +1,7 @@
 import { listSavedVideos, savedVideoThumbnail } from '../../bridge/output';
 import { mountVideoThumbnails } from '../../bridge/video-thumbnails';
+import type { BatchSession } from '../../model/batch-job';
 import type { SavedVideo } from '../../model/export-media';
-import type { BatchSession } from '../../model/production-data';
 import { followAbort, onAbort } from '../../shared/abort';
 import { patchMarkup } from '../../shared/patch';
 import { COVERS, type RoomHost } from '../../shared/room';

@@ -1,9 +1,9 @@
 import { readYouTubeMetadata } from '../../bridge/originals';
 import { isNative } from '../../bridge/plugins';
 import { loadCatalog, storedVideo } from '../../catalog/catalog-store';
+import type { BatchSession } from '../../model/batch-job';
 import { isExampleId } from '../../model/catalog-video';
 import type { SavedVideo } from '../../model/export-media';
-import type { BatchSession } from '../../model/production-data';
 import { html, setMarkup } from '../../shared/html';
 import type { RoomHost } from '../../shared/room';
 import { savedSource, sources } from '../core/sources';

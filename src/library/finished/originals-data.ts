@@ -1,6 +1,6 @@
 import { youtubeVideoId } from '../../bridge/video-links';
+import type { BatchClip, BatchSession } from '../../model/batch-job';
 import { exportIdOf, type SavedVideo } from '../../model/export-media';
-import type { BatchClip, BatchSession } from '../../model/production-data';
 import type { Project } from '../../model/project';
 import type { SavedRanking } from '../../model/saved-ranking';
 

@@ -1,6 +1,6 @@
 import type { VideoPage } from '../../bridge/exports-store';
+import type { BatchSession } from '../../model/batch-job';
 import type { SavedVideo } from '../../model/export-media';
-import type { BatchSession } from '../../model/production-data';
 import { throwIfAborted } from '../../shared/abort';
 import type { CompletedVideoFilter, CompletedVideoType } from '../core/saved-view';
 import { exportIdsOf } from './originals-data';

@@ -1,5 +1,5 @@
+import type { BatchSession } from '../../model/batch-job';
 import type { SavedVideo } from '../../model/export-media';
-import type { BatchSession } from '../../model/production-data';
 import type { RoomHost } from '../../shared/room';
 import { type CompletedOriginalEntry, completedOriginals, completedVideoEditTarget } from './originals-data';
 

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import type { BatchSession } from '../../model/production-data';
+import type { BatchSession } from '../../model/batch-job';
 import type { TranscriptSegment } from '../../model/transcript';
 import { PHONE_ASR_ENGINE, storedTranscriptCaches } from './transcript-cache';
 

@@ -1,4 +1,4 @@
-import type { BatchSession } from '../../model/production-data';
+import type { BatchSession } from '../../model/batch-job';
 import type { CachedTranscripts, SourceLanguage, TranscriptSegment } from '../../model/transcript';
 import { isTimedText, normalizeYoutubeTranscript, YOUTUBE_TRANSCRIPT_ENGINE } from './youtube-transcript';
 

@@ -1,5 +1,4 @@
 import { expect, test } from 'vitest';
-import { rememberExportMedia } from './export-media';
 import {
   type BatchClip,
   type BatchSession,
@@ -7,7 +6,8 @@ import {
   productionSummary,
   productionUpdate,
   sameBatchSettings,
-} from './production-data';
+} from './batch-job';
+import { rememberExportMedia } from './export-media';
 import { editorOwnerKey, editorRenderKey } from './render-key';
 
 const clip = { status: 'done', savedExport: true } as BatchClip;
