@@ -1,7 +1,7 @@
 import { storeWorkflowOutput } from '../bridge/workflow-store';
 import type { CreatorSeed } from '../model/creator';
-import type { ReceiveVideo } from '../model/hand-over';
 import type { CreatorServices } from '../model/neighbours';
+import type { ReceiveVideo } from '../model/video-hand-over';
 import { html, partOf } from '../shared/html';
 import { onAction, type Room, type RoomHost } from '../shared/room';
 import { readCreatorData, storedCreator } from './calendar/creator-document';

@@ -1,9 +1,9 @@
 import type { BatchOutput, BatchSession, ReviewKey } from './batch-job';
 import type { EditingPlanContext } from './editing-plan';
-import type { WorkflowCallbacks } from './hand-over';
 import type { EditingFields } from './ranges';
 import type { BgmSettings } from './sound';
 import type { CachedTranscripts, TranscriptEngine, TranscriptSegment } from './transcript';
+import type { WorkflowCallbacks } from './video-hand-over';
 
 // The batch maker as other rooms see it. Its jobs are the records of `production-data`.
 

@@ -4,7 +4,6 @@ import type { BatchStore, ShortsBatchRequest } from './batch-maker';
 import type { CatalogVideo } from './catalog-video';
 import type { CreatorChannel, CreatorData, CreatorSeed } from './creator';
 import type { SavedVideo } from './export-media';
-import type { OutputProject, ReceiveVideo, WorkflowCallbacks } from './hand-over';
 import type { CaptionPreset } from './look';
 import type { EditorTab, PageTabs } from './navigation';
 import type { Project } from './project';
@@ -18,6 +17,7 @@ import type {
   SourceDisplayPolicy,
   SourceLibrary,
 } from './sources';
+import type { OutputProject, ReceiveVideo, WorkflowCallbacks } from './video-hand-over';
 import type { WorkflowDraft, WorkflowOutput, WorkflowSource } from './workflow';
 
 // What the screen rooms do for one another, since none may import another. An operation that answers no promise works

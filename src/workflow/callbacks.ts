@@ -1,7 +1,7 @@
 import { isNative } from '../bridge/plugins';
-import type { WorkflowCallbacks } from '../model/hand-over';
+import type { WorkflowCallbacks } from '../model/video-hand-over';
 import type { WorkflowHost } from './core/host';
-import { receiveWorkflowOutput } from './upload/hand-over';
+import { receiveWorkflowOutput } from './upload/receive-video';
 
 /** The ways out of the editor, the batch maker and the ranking studio. */
 export function workflowCallbacks(host: WorkflowHost): WorkflowCallbacks {

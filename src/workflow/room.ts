@@ -24,8 +24,8 @@ import { libraryRows, templatesPage } from './templates/library-ui';
 import { templateSheetRows } from './templates/sheets-ui';
 import { copyRows } from './upload/copy-actions';
 import { ensureAutoUploadCopy } from './upload/copy-writer';
-import { sendToUpload, syncWorkflowOutput } from './upload/hand-over';
 import { restoreOutput } from './upload/output';
+import { sendToUpload, syncWorkflowOutput } from './upload/receive-video';
 import { followOutputLength, uploadRows, workflowUploadContent } from './upload/step-ui';
 import './workflow.css';
 

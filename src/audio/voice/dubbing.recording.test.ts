@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { shortOf } from '../../language/testing';
 import { renderVideo } from '../../render/recording/video-renderer';
-import { recordingSound } from '../recording-sound';
+import { recordingSound } from '../music-and-voice';
 import { prepareDubbing } from './dubbing-store';
 import { testEngine } from './testing';
 

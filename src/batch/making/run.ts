@@ -1,4 +1,4 @@
-import { recordingSound } from '../../audio/recording-sound';
+import { recordingSound } from '../../audio/music-and-voice';
 import { translateHere } from '../../editor/widgets/device-translator';
 import { translateDisplayText } from '../../language/display-translation';
 import type { BatchClip } from '../../model/batch-job';

@@ -1,12 +1,12 @@
 import type { BatchClip } from '../../model/batch-job';
 import type { ShortsBatchRequest } from '../../model/batch-maker';
 import type { EditorOutput, OutputOwner } from '../../model/editor-output';
-import type { ReceiveVideo } from '../../model/hand-over';
 import type { EditorTab } from '../../model/navigation';
 import type { Project } from '../../model/project';
 import type { EditingFields, TimeSpan } from '../../model/ranges';
 import type { RecommendKind, StoredMusicSettings } from '../../model/recommendation';
 import type { TranscriptSegment } from '../../model/transcript';
+import type { ReceiveVideo } from '../../model/video-hand-over';
 import type { SourceMeta } from '../../rights/source-meta';
 import type { Markup } from '../../shared/html';
 import type { SubtitleView } from '../widgets/subtitle-dialog-ui';

@@ -4,7 +4,7 @@ import { isNative } from '../../bridge/plugins';
 import { findLength } from '../../bridge/video-length';
 import { openVideoViewer } from '../../dialogs/video-viewer';
 import type { EditorOutput } from '../../model/editor-output';
-import type { ReceiveVideo } from '../../model/hand-over';
+import type { ReceiveVideo } from '../../model/video-hand-over';
 import { isAbort } from '../../shared/abort';
 import { patchMarkup } from '../../shared/patch';
 import { writeSettingText } from '../../shared/settings';

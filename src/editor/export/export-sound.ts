@@ -1,4 +1,4 @@
-import { recordingSound } from '../../audio/recording-sound';
+import { recordingSound } from '../../audio/music-and-voice';
 import {
   createMixer,
   createRecordingMix,

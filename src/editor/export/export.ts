@@ -1,4 +1,4 @@
-import { recordingSound } from '../../audio/recording-sound';
+import { recordingSound } from '../../audio/music-and-voice';
 import { needsSubtitleTranslation } from '../../language/subtitle-language';
 import type { EditorOutput } from '../../model/editor-output';
 import type { Project } from '../../model/project';

@@ -1,5 +1,5 @@
-import type { OutputProject } from '../../model/hand-over';
 import type { PageTabs } from '../../model/navigation';
+import type { OutputProject } from '../../model/video-hand-over';
 import { type RoomHost, tellFailure, whileBusy } from '../../shared/room';
 import { refreshSources } from './sources';
 

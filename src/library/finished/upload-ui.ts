@@ -1,6 +1,6 @@
 import { listSavedVideos } from '../../bridge/output';
 import { type SavedVideo, withoutStamp } from '../../model/export-media';
-import type { OutputProject } from '../../model/hand-over';
+import type { OutputProject } from '../../model/video-hand-over';
 import { html, type Markup } from '../../shared/html';
 import { icon } from '../../shared/icons';
 import { type RoomHost, tellFailure, whileBusy } from '../../shared/room';

@@ -1,6 +1,6 @@
 import { loadWorkflowOutput, storeWorkflowOutput } from '../../bridge/workflow-store';
-import type { OutputProject } from '../../model/hand-over';
 import { estimateProjectDuration } from '../../model/project';
+import type { OutputProject } from '../../model/video-hand-over';
 import type { WorkflowOutput } from '../../model/workflow';
 import type { WorkflowHost } from '../core/host';
 import { outputPreview } from '../core/previews';

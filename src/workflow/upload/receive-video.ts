@@ -1,6 +1,6 @@
-import type { OutputProject } from '../../model/hand-over';
 import type { UploadTarget } from '../../model/neighbours';
 import type { SavedSource } from '../../model/sources';
+import type { OutputProject } from '../../model/video-hand-over';
 import type { WorkflowOutput } from '../../model/workflow';
 import { changeDraft, workflowDraft } from '../core/draft';
 import { withVideo } from '../core/draft-data';
