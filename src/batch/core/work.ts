@@ -1,4 +1,5 @@
 import { followAbort, isAbort } from '../../shared/abort';
+import { keepScreenOn } from '../../shared/wake-lock';
 import { userError } from '../job/production-messages';
 import { isClosed, type PanelState, type Work } from './state';
 
@@ -17,13 +18,13 @@ export async function whileLocked<Result>(
   const controller = followAbort(state.closing);
   const result = Promise.resolve().then(() => task(controller.signal));
   state.work.set(kind, { controller, ended: result.catch(() => undefined) });
-  const wake = KEEPS_AWAKE.includes(kind) ? navigator.wakeLock?.request('screen').catch(() => undefined) : undefined;
+  const letSleep = KEEPS_AWAKE.includes(kind) ? keepScreenOn() : undefined;
   try {
     state.render();
     return await result;
   } finally {
     state.work.delete(kind);
-    wake?.then(lock => lock?.release()).catch(() => undefined);
+    letSleep?.();
     state.render();
   }
 }
