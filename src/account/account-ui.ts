@@ -3,7 +3,7 @@ import type { AccountState } from '../model/account';
 import { html, type Markup, partOf } from '../shared/html';
 import { icon } from '../shared/icons';
 import { type ClickRow, onAction, type SheetOptions } from '../shared/room';
-import type { AccountContext } from './host';
+import type { AccountContext } from './account-host';
 import { SIGN_IN_ORIGINS } from './sign-in/account-connection';
 
 export function accountRows(context: AccountContext): ClickRow[] {

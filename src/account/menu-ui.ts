@@ -2,6 +2,7 @@ import { isNative } from '../bridge/plugins';
 import type { AccountState } from '../model/account';
 import { html, type Markup } from '../shared/html';
 import { type ClickRow, onAction, onHook, type SheetOptions } from '../shared/room';
+import type { AccountContext, AccountHost } from './account-host';
 import { profileCard } from './account-ui';
 import {
   detectDeviceLocale,
@@ -11,7 +12,6 @@ import {
   uiText,
   writeAppLocale,
 } from './app-locale';
-import type { AccountContext, AccountHost } from './host';
 import type { TextKey } from './locale-texts';
 import { linkRow, row } from './row-ui';
 

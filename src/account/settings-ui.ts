@@ -1,9 +1,9 @@
 import { isNative } from '../bridge/plugins';
 import { html, type Markup } from '../shared/html';
 import { icon } from '../shared/icons';
+import type { AccountContext } from './account-host';
 import { accountPanel } from './account-ui';
 import { uiText } from './app-locale';
-import type { AccountContext } from './host';
 import { linkRow, row } from './row-ui';
 
 /** The settings page. */

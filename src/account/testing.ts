@@ -1,5 +1,5 @@
 import { html, setMarkup } from '../shared/html';
-import type { AccountHost } from './host';
+import type { AccountHost } from './account-host';
 import { accountRoom } from './room';
 
 /** The account room with a bare sheet, and a way to press its controls. */

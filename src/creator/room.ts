@@ -29,7 +29,7 @@ export function creatorRoom(host: RoomHost): Room<CreatorServices> {
     const element = partOf(main, '#creator-host');
     const taken = pendingSeed;
     const seed = { ...taken, tab: host.tabs().creatorTab };
-    const { hostCreatorStudio } = await import('./hosting').catch(cause => {
+    const { hostCreatorStudio } = await import('./studio-page').catch(cause => {
       throw new Error('제작 관리를 열지 못했어요.', { cause });
     });
     await restored;

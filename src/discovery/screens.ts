@@ -13,9 +13,9 @@ import {
   retryPendingRefresh,
   runAppSearch,
 } from './core/app-search';
+import { type DiscoveryHost, renderFindPage } from './core/discovery-host';
 import { find } from './core/find-state';
 import { purgeOwnFollowedChannels } from './core/followed-store';
-import { type DiscoveryHost, renderFindPage } from './core/host';
 import { readyLibrary, videoLinkRows } from './core/video-actions';
 import { applyVideoMetadata, observeVideoMetadata } from './core/video-metadata-ui';
 import { repaintDetail } from './find/detail-ui';

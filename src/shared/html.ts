@@ -1,4 +1,4 @@
-import { forgetMarkup, noteFolds } from './written';
+import { forgetMarkup, noteFolds } from './written-markup';
 
 const entities: Record<string, string> = { '&': '&amp;', '<': '&lt;', '>': '&gt;', '"': '&quot;', "'": '&#39;' };
 

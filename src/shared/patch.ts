@@ -1,6 +1,6 @@
 import { type Markup, setMarkup } from './html';
 import { isTextFieldElement } from './text-field';
-import { forgetMarkup, writtenMarkup, writtenOpen } from './written';
+import { forgetMarkup, writtenMarkup, writtenOpen } from './written-markup';
 
 /**
  * Brings the content of an element in line with new markup, and leaves every element in place that is still in it:

@@ -1,6 +1,6 @@
 import { isNative } from '../bridge/plugins';
 import type { WorkflowCallbacks } from '../model/video-hand-over';
-import type { WorkflowHost } from './core/host';
+import type { WorkflowHost } from './core/workflow-host';
 import { receiveWorkflowOutput } from './upload/receive-video';
 
 /** The ways out of the editor, the batch maker and the ranking studio. */

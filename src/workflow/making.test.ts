@@ -5,7 +5,7 @@ import type { Recommendation } from '../model/recommendation';
 import type { SavedSource } from '../model/sources';
 import { partOf } from '../shared/html';
 import { workflowDraft } from './core/draft';
-import type { WorkflowHost } from './core/host';
+import type { WorkflowHost } from './core/workflow-host';
 import { workflowSourcesSheet } from './making/link-ui';
 import { action, openWorkflow, original, VIDEO_A, VIDEO_B, videoFile } from './testing';
 

@@ -2,7 +2,7 @@ import { summarizeUploadPosts, type UploadSummary } from '../model/creator';
 import { html, type Markup } from '../shared/html';
 import { icon } from '../shared/icons';
 import { savedLinks } from './core/flow';
-import type { WorkflowHost } from './core/host';
+import type { WorkflowHost } from './core/workflow-host';
 import { workflowCreationContent } from './making-ui';
 import { workflowTemplateContent } from './templates/choice-ui';
 import { workflowUploadContent } from './upload/step-ui';

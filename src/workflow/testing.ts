@@ -9,7 +9,7 @@ import { patchMarkup } from '../shared/patch';
 import { tellFailure } from '../shared/room';
 import { replaceDraft } from './core/draft';
 import { normalizeDraft } from './core/draft-data';
-import type { WorkflowHost } from './core/host';
+import type { WorkflowHost } from './core/workflow-host';
 import { workflowRoom } from './room';
 import { dropUploadCopy } from './upload/copy-state';
 import { setOutput } from './upload/output';

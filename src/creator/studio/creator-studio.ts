@@ -7,7 +7,7 @@ import { html, type Markup, setMarkup } from '../../shared/html';
 import { patchMarkup } from '../../shared/patch';
 import { onHook, type Rows, tellFailure } from '../../shared/room';
 import { messageOf } from '../../shared/text';
-import { forgetMarkup } from '../../shared/written';
+import { forgetMarkup } from '../../shared/written-markup';
 import { activeChannels, byId } from '../calendar/creator-data';
 import { storedCreator } from '../calendar/creator-document';
 import { createCreatorStore } from '../calendar/creator-store';

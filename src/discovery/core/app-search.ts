@@ -6,9 +6,9 @@ import { youtubeApiStatus } from '../../catalog/server/catalog-connection';
 import type { RoomHost } from '../../shared/room';
 import { messageOf } from '../../shared/text';
 import { isTextFieldElement } from '../../shared/text-field';
+import { renderFindPage } from './discovery-host';
 import { appSearchItems, find } from './find-state';
 import { followedChannels } from './followed-store';
-import { renderFindPage } from './host';
 import { readyLibrary } from './video-actions';
 
 // The searches of the find page: the creator's own, the next page, and those that follow the server's changes.

@@ -6,8 +6,8 @@ import type { SourceDisplayPolicy } from '../../model/sources';
 import { html, type Markup } from '../../shared/html';
 import { icon } from '../../shared/icons';
 import { type ClickRow, onHook, type RoomHost, whileBusy } from '../../shared/room';
+import type { DiscoveryHost } from './discovery-host';
 import { find } from './find-state';
-import type { DiscoveryHost } from './host';
 
 // What the cards of search results, feeds and similar channels have in common.
 

@@ -1,8 +1,8 @@
 import type { SearchSettings } from '../../catalog/search-settings';
 import { onAction, onHook, type Rows } from '../../shared/room';
 import { runAppSearch, supersedeSearch } from '../core/app-search';
+import type { DiscoveryHost } from '../core/discovery-host';
 import { find, searchResult } from '../core/find-state';
-import type { DiscoveryHost } from '../core/host';
 import { excludeVideo, launchRecommendFromRecord, pickSource, rowsOn, toggleSaved } from '../core/video-actions';
 import { followFromButton } from '../followed/following';
 import { similarFromButton } from '../similar/similar-sheet';

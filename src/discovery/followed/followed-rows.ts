@@ -3,8 +3,8 @@ import { patchMarkup } from '../../shared/patch';
 import { onAction, onHook, type RoomHost, type Rows, type SheetOptions, whileBusy } from '../../shared/room';
 import { messageOf } from '../../shared/text';
 import { searchOnFindPage } from '../core/app-search';
+import type { DiscoveryHost } from '../core/discovery-host';
 import { followedVideos, removeInterestKeyword, unfollowChannel } from '../core/followed-store';
-import type { DiscoveryHost } from '../core/host';
 import { excludeVideo, launchRecommendFromRecord, pickSource, rowsOn, toggleSaved } from '../core/video-actions';
 import { addSheetMarkup, manageSheetMarkup } from './followed-ui';
 import {

@@ -10,6 +10,7 @@ import { requestVideoMetadata } from '../../catalog/search/video-metadata';
 import { type CatalogVideo, isExampleId, refuseExample } from '../../model/catalog-video';
 import type { FollowedChannel } from '../../model/sources';
 import { type RoomHost, whileBusy } from '../../shared/room';
+import { renderFindPage } from '../core/discovery-host';
 import {
   addInterestKeyword,
   findFollowedChannelForRecord,
@@ -20,7 +21,6 @@ import {
   isFollowedListFull,
   storeFeeds,
 } from '../core/followed-store';
-import { renderFindPage } from '../core/host';
 import { enrichRecordWithCatalog, knownVideo, loadKnownVideos } from '../core/known-videos';
 
 // The roads by which a channel comes to be followed, and the refresh of the feeds.

@@ -6,10 +6,10 @@ import { icon } from '../../shared/icons';
 import { type RoomHost, tellFailure, whileBusy } from '../../shared/room';
 import { chosenForUpload } from '../core/parts-ui';
 import { savedSources, sources } from '../core/sources';
+import { listBatches } from './jobs-and-rankings';
 import { loaded } from './list';
 import { completedVideoEditTarget } from './originals-data';
 import { readSavedVideo, videoFacts } from './video-file';
-import { listBatches } from './work';
 
 // The ways from the library to the upload step.
 

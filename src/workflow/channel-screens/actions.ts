@@ -27,7 +27,7 @@ import {
 } from '../channels/social-accounts';
 import { changeDraft, workflowDraft } from '../core/draft';
 import { goFlowStep } from '../core/flow';
-import type { WorkflowHost } from '../core/host';
+import type { WorkflowHost } from '../core/workflow-host';
 import { dropUploadCopy } from '../upload/copy-state';
 import { COPY_FIELDS, copyField } from '../upload/copy-ui';
 import { type AccountField, accountFieldId, draftAccount, platforms, withAccount } from './platforms';

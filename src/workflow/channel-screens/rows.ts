@@ -1,5 +1,5 @@
 import { onAction, onHook, type Rows } from '../../shared/room';
-import type { WorkflowHost } from '../core/host';
+import type { WorkflowHost } from '../core/workflow-host';
 
 // The controls of the my-channel sheet and of the channel page. Their code comes with the first of them that is used.
 

@@ -17,7 +17,7 @@ import {
 } from '../channels/entry-data';
 import { CONNECTED_YOUTUBE_CHANNELS } from '../channels/presets';
 import { workflowDraft } from '../core/draft';
-import type { WorkflowHost } from '../core/host';
+import type { WorkflowHost } from '../core/workflow-host';
 import { NO_CHANNEL_TYPED, typed, useChannel } from './actions';
 import { EXAMPLE_MAIL, entryField } from './form-ui';
 

@@ -6,7 +6,7 @@ import type { SavedSource } from '../../model/sources';
 import { type NavigateOptions, tellFailure } from '../../shared/room';
 import { changeDraft, workflowDraft } from './draft';
 import { withVideo } from './draft-data';
-import type { WorkflowHost } from './host';
+import type { WorkflowHost } from './workflow-host';
 
 // The way from step to step, and the choice of the video.
 

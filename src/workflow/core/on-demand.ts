@@ -1,4 +1,4 @@
-import type { WorkflowHost } from './host';
+import type { WorkflowHost } from './workflow-host';
 
 /**
  * Code that a page paints without until it is there. Asking for it fetches it, and the page is painted again when it

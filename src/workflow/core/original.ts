@@ -5,7 +5,7 @@ import { abortError } from '../../shared/abort';
 import { claim } from '../../shared/window-lock';
 import { changeDraft, watchDraft, workflowDraft } from './draft';
 import { type DraftPatch, linkedProject } from './draft-data';
-import type { WorkflowHost } from './host';
+import type { WorkflowHost } from './workflow-host';
 
 // The draft's original: finding it, and changing it together with the draft.
 

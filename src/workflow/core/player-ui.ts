@@ -2,7 +2,7 @@ import { releaseVideoDecoders, suspendVideoPreviews } from '../../bridge/video-d
 import { html, type Markup, partOf, setMarkup } from '../../shared/html';
 import { icon } from '../../shared/icons';
 import { COVERS } from '../../shared/room';
-import type { WorkflowHost } from './host';
+import type { WorkflowHost } from './workflow-host';
 
 // The inline players of the original and of the finished video. No render touches them, so they play on through it.
 

@@ -12,8 +12,8 @@ import { onAction, type Rows, whileBusy } from '../../shared/room';
 import { clamp } from '../../timeline/times';
 import { workflowDraft } from '../core/draft';
 import { applyTypedLink } from '../core/flow';
-import type { WorkflowHost } from '../core/host';
 import { askForOriginal, linkedWorkflowSource } from '../core/original';
+import type { WorkflowHost } from '../core/workflow-host';
 
 // Several shorts from the linked original in one run: the settings of step 4, and the ways into the batch maker.
 

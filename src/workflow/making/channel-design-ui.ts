@@ -2,7 +2,7 @@ import type { CreatorChannel } from '../../model/creator';
 import { html, type Markup, selectOptions } from '../../shared/html';
 import type { Rows } from '../../shared/room';
 import { changeDraft, workflowDraft } from '../core/draft';
-import type { WorkflowHost } from '../core/host';
+import type { WorkflowHost } from '../core/workflow-host';
 import { useCreatorChannel } from '../templates/apply';
 
 /** The channels in use. Fails when their store is damaged. */

@@ -7,7 +7,7 @@ import { patchMarkup } from '../../shared/patch';
 import { onAction, onHook, type Rows } from '../../shared/room';
 import { workflowDraft } from '../core/draft';
 import { applyWorkflowLink, goFlowStep, savedLinks, workflowPickSource } from '../core/flow';
-import type { WorkflowHost } from '../core/host';
+import type { WorkflowHost } from '../core/workflow-host';
 
 // Choosing the video by its link: a pasted one, a typed one, or a saved one.
 

@@ -12,9 +12,9 @@ import { html, type Markup, type MarkupValue } from '../../shared/html';
 import { onAction, onHook, type Rows, whileBusy } from '../../shared/room';
 import { changeDraft, workflowDraft } from '../core/draft';
 import { accent } from '../core/flow';
-import type { WorkflowHost } from '../core/host';
 import { onDemand } from '../core/on-demand';
 import { type Change, changeWithOriginal, pointToOriginal, workflowProject } from '../core/original';
+import type { WorkflowHost } from '../core/workflow-host';
 import {
   activeKind,
   activeMusicConfig,

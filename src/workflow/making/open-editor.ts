@@ -6,8 +6,8 @@ import type { Project } from '../../model/project';
 import type { WorkflowDraft } from '../../model/workflow';
 import { workflowDraft } from '../core/draft';
 import { applyTypedLink } from '../core/flow';
-import type { WorkflowHost } from '../core/host';
 import { askForOriginal, changeWithOriginal, linkedWorkflowSource, workflowProject } from '../core/original';
+import type { WorkflowHost } from '../core/workflow-host';
 import { activeKind, activeMusicConfig, musicFields, withoutRecommendations } from './music-data';
 
 /** Whether an original is linked, or one of the draft's video is kept, which is linked then. */

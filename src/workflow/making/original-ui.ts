@@ -6,10 +6,10 @@ import { icon } from '../../shared/icons';
 import { onAction, onHook, type Rows, whileBusy } from '../../shared/room';
 import { workflowDraft } from '../core/draft';
 import { accent, applyTypedLink, savedLinks } from '../core/flow';
-import type { WorkflowHost } from '../core/host';
 import { workflowProject } from '../core/original';
 import { inlinePlayer, watchLarge } from '../core/player-ui';
 import { originalPreview } from '../core/previews';
+import type { WorkflowHost } from '../core/workflow-host';
 import { connectKeptOriginal, connectPickedFile } from './originals';
 
 // The chosen video and its original in step 4, and the sheet that connects one.

@@ -5,9 +5,9 @@ import { tellFailure } from '../../shared/room';
 import { changeDraft, draftOn, replaceDraft, watchDraft, workflowDraft } from '../core/draft';
 import { unclaimedTexts, withVideo } from '../core/draft-data';
 import { goFlowStep, savedLinks } from '../core/flow';
-import type { WorkflowHost } from '../core/host';
 import { workflowProject } from '../core/original';
 import { originalPreview } from '../core/previews';
+import type { WorkflowHost } from '../core/workflow-host';
 import { openWorkflowEditor } from './open-editor';
 
 // The four ways in which the draft gets an original: a picked file, a kept one, that of a saved link, a shared one.

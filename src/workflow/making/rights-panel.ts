@@ -6,8 +6,8 @@ import { html, type Markup } from '../../shared/html';
 import { clamp } from '../../timeline/times';
 import { workflowDraft } from '../core/draft';
 import type { DraftPatch } from '../core/draft-data';
-import type { WorkflowHost } from '../core/host';
 import { changeWithOriginal, workflowProject } from '../core/original';
+import type { WorkflowHost } from '../core/workflow-host';
 
 // The rights check of the short that step 4 is about to make, and what its buttons do to draft and original.
 

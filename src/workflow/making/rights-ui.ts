@@ -1,9 +1,9 @@
 import type { MarkupValue } from '../../shared/html';
 import { onAction, onHook, type Rows } from '../../shared/room';
 import { workflowDraft } from '../core/draft';
-import type { WorkflowHost } from '../core/host';
 import { onDemand } from '../core/on-demand';
 import { pointToOriginal, workflowProject } from '../core/original';
+import type { WorkflowHost } from '../core/workflow-host';
 import { hasOriginal, openWorkflowEditor } from './open-editor';
 
 const loadPanel = () => import('./rights-panel');

@@ -5,8 +5,8 @@ import type { Project } from '../../model/project';
 import { projectWithTemplate, templateHeadline } from '../../render/preview/template-state';
 import { changeDraft, workflowDraft } from '../core/draft';
 import { goFlowStep } from '../core/flow';
-import type { WorkflowHost } from '../core/host';
 import { changeWithOriginal } from '../core/original';
+import type { WorkflowHost } from '../core/workflow-host';
 
 /** A former name of a template doesn't count here. */
 const templateWithId = (id: string | undefined) => captionPresets.find(preset => preset.id === id);

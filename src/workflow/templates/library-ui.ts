@@ -4,7 +4,7 @@ import { html, type Markup } from '../../shared/html';
 import { icon } from '../../shared/icons';
 import { onHook, type Rows } from '../../shared/room';
 import { readSetting, writeSetting } from '../../shared/settings';
-import type { WorkflowHost } from '../core/host';
+import type { WorkflowHost } from '../core/workflow-host';
 import { demoButtons } from './choice-ui';
 import { templatePreview } from './miniature';
 import { type Arrangement, arrangementOf, isGraphic } from './template-data';

@@ -5,7 +5,7 @@ import { onAction, onHook, type Rows, type SheetOptions, whileBusy } from '../..
 import { messageOf } from '../../shared/text';
 import { changeDraft } from '../core/draft';
 import { goFlowStep } from '../core/flow';
-import type { WorkflowHost } from '../core/host';
+import type { WorkflowHost } from '../core/workflow-host';
 import { applyWorkflowTemplate } from './apply';
 import { templatePreview } from './miniature';
 import { type Arrangement, arrangementOf } from './template-data';

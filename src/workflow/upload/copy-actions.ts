@@ -4,7 +4,7 @@ import type { UploadCopy } from '../../model/planning';
 import { onAction, onHook, type Rows, tellFailure } from '../../shared/room';
 import { cutText } from '../../shared/text';
 import { changeDraft } from '../core/draft';
-import type { WorkflowHost } from '../core/host';
+import type { WorkflowHost } from '../core/workflow-host';
 import { currentUploadCopy, dropUploadCopy, editUploadCopy } from './copy-state';
 import { COPY_FIELDS, copyFieldId, syncUploadCopyUI, UPLOAD_LANGUAGES } from './copy-ui';
 import { ensureAutoUploadCopy, refineUploadCopy } from './copy-writer';

@@ -2,8 +2,8 @@ import { defaultVideoTitle } from '../../bridge/video-links';
 import type { UploadCopy, UploadCopySource } from '../../model/planning';
 import { loadSelectableYoutubeChannels } from '../channels/connected-channels';
 import { workflowDraft } from '../core/draft';
-import type { WorkflowHost } from '../core/host';
 import { workflowProject } from '../core/original';
+import type { WorkflowHost } from '../core/workflow-host';
 import { workflowOutput } from './output';
 import {
   loadUploadCopy,

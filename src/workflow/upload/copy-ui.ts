@@ -4,7 +4,7 @@ import type { TranslationTarget } from '../../model/translation';
 import { html, type Markup, textareaValue } from '../../shared/html';
 import { icon } from '../../shared/icons';
 import { patchMarkup } from '../../shared/patch';
-import type { WorkflowHost } from '../core/host';
+import type { WorkflowHost } from '../core/workflow-host';
 import { currentUploadCopy, type UploadCopyState } from './copy-state';
 import { COPY_LIMITS } from './upload-copy-data';
 

@@ -2,7 +2,7 @@ import { isNative } from '../../bridge/plugins';
 import { UPLOAD_COPY_MODEL } from '../../planning/contracts/upload-copy-check';
 import { isAbort } from '../../shared/abort';
 import { messageOf } from '../../shared/text';
-import type { WorkflowHost } from '../core/host';
+import type { WorkflowHost } from '../core/workflow-host';
 import { currentUploadCopy, persistUploadCopy, type UploadCopyState } from './copy-state';
 import { syncUploadCopyUI } from './copy-ui';
 import { restoreOutput } from './output';

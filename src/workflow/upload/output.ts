@@ -2,8 +2,8 @@ import { loadWorkflowOutput, storeWorkflowOutput } from '../../bridge/workflow-s
 import { estimateProjectDuration } from '../../model/project';
 import type { OutputProject } from '../../model/video-hand-over';
 import type { WorkflowOutput } from '../../model/workflow';
-import type { WorkflowHost } from '../core/host';
 import { outputPreview } from '../core/previews';
+import type { WorkflowHost } from '../core/workflow-host';
 import { uploadCopySource } from './upload-copy-data';
 
 // The finished video that the download step works on.

@@ -5,7 +5,7 @@ import type { WorkflowOutput } from '../../model/workflow';
 import { changeDraft, workflowDraft } from '../core/draft';
 import { withVideo } from '../core/draft-data';
 import { goFlowStep } from '../core/flow';
-import type { WorkflowHost } from '../core/host';
+import type { WorkflowHost } from '../core/workflow-host';
 import { currentUploadCopy, dropUploadCopy } from './copy-state';
 import { refineUploadCopy } from './copy-writer';
 import { isVideoFile, setOutput, takeOutput } from './output';

@@ -7,9 +7,9 @@ import { icon } from '../../shared/icons';
 import { onAction, type Rows, whileBusy } from '../../shared/room';
 import { workflowDraft } from '../core/draft';
 import { accent } from '../core/flow';
-import type { WorkflowHost } from '../core/host';
 import { inlinePlayer, watchLarge } from '../core/player-ui';
 import { outputPreview } from '../core/previews';
+import type { WorkflowHost } from '../core/workflow-host';
 import { uploadCopyPanel } from './copy-ui';
 import { savedName, workflowOutput } from './output';
 
