@@ -1,5 +1,5 @@
 import { expect, test, vi } from 'vitest';
-import { durableSetting } from './durable-setting';
+import { durableSetting, isAside } from './durable-setting';
 import { isRecord } from './text';
 
 type Texts = Record<string, string>;
@@ -88,12 +88,5 @@ test('a damaged text gives way to its copy, and without one it lies aside before
   const alone = durableSetting('alone', form);
   await alone.change(stored => ({ ...stored, note: 'new' }));
   expect(alone.read()).toEqual({ note: 'new' });
-  const database = await new Promise<IDBDatabase>(resolve => {
-    const opening = indexedDB.open('kovimbra-settings');
-    opening.onsuccess = () => resolve(opening.result);
-  });
-  const aside = database.transaction('damaged').objectStore('damaged').getAll();
-  await expect.poll(() => aside.readyState).toBe('done');
-  expect(aside.result).toContainEqual({ key: 'alone', text: '{"title":"on' });
-  database.close();
+  expect([await isAside('alone'), await isAside('never')]).toEqual([true, false]);
 });

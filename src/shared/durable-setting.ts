@@ -16,12 +16,12 @@ interface Kept {
 interface KeptRecords extends DBSchema {
   records: { key: string; value: Kept; indexes: { stamps: number } };
   /** Texts that nothing could read, set aside before another took their place. */
-  damaged: { key: number; value: Pick<Kept, 'key' | 'text'> };
+  damaged: { key: [key: string, at: number]; value: string };
 }
 
 const open = onDeviceDatabase<KeptRecords>('kovimbra-settings', 1, database => {
   database.createObjectStore('records', { keyPath: 'key' }).createIndex('stamps', 'stamp');
-  database.createObjectStore('damaged', { autoIncrement: true });
+  database.createObjectStore('damaged');
 });
 
 /** The stamp up to which the key-value store has every change. After a crash, the later ones are what it lost. */
@@ -124,13 +124,29 @@ async function keep(key: string, next: (copy?: Kept) => string, damaged?: string
     const text = next(await records.get(key));
     const stamp = Math.max(Date.now(), (newest?.key ?? 0) + 1);
     await records.put({ key, text, stamp });
-    if (damaged) await transaction.objectStore('damaged').add({ key, text: damaged });
+    if (damaged) await transaction.objectStore('damaged').put(damaged, [key, Date.now()]);
     if (readSettingText(key) !== text) localStorage.setItem(key, text);
     return { text, stamp };
   };
   const { text, stamp } = await transact(await open(), stores, 'readwrite', work, undefined, 'strict');
   writeSettingText(STAMP_KEY, String(stamp));
   return text;
+}
+
+/** Every damaged text of a key. Lists sort after all numbers, which makes `[]` the end of the times. */
+const damagedTexts = (key: string) => IDBKeyRange.bound([key], [key, []]);
+
+/** Keeps a text that can't be read, so that another may take its place. */
+export async function setAside(key: string, text: string): Promise<void> {
+  await (await open()).put('damaged', text, [key, Date.now()]);
+}
+
+export async function isAside(key: string): Promise<boolean> {
+  return Boolean(await (await open()).getKey('damaged', damagedTexts(key)));
+}
+
+export async function forgetAside(key: string): Promise<void> {
+  await (await open()).delete('damaged', damagedTexts(key));
 }
 
 async function isKept(key: string): Promise<boolean> {

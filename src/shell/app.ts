@@ -24,10 +24,12 @@ import { installSheet } from './frame/sheet';
 import { type InstallOffer, state } from './frame/state';
 import { toast } from './frame/toast';
 import { explainMissingParts, registerOfflineWorker } from './offline/offline';
+import { STORAGE_KEY, storedProjects } from './projects/project-list';
+import { projectsIn } from './projects/project-list-data';
+import { recoverProjects } from './projects/projects';
 import { rooms } from './rooms';
 import { openProject } from './screens/editor-launch';
 import { receiveShared } from './screens/import-files';
-import { projectsIn, recoverProjects, STORAGE_KEY, storedProjects } from './screens/projects';
 
 declare global {
   interface Window {

@@ -8,17 +8,10 @@ import { render } from './frame/routes';
 import { closeSheet, sheet } from './frame/sheet';
 import { state } from './frame/state';
 import { toast } from './frame/toast';
+import { projectsForRooms } from './projects/for-rooms';
 import { confirmSheet } from './screens/confirm-sheet';
 import { launchEditor } from './screens/editor-launch';
 import { importPickedFile } from './screens/import-files';
-import {
-  newProject,
-  projectsKept,
-  removeProject,
-  saveProject,
-  saveProjectWithVideo,
-  videoStore,
-} from './screens/projects';
 
 // The screen rooms, one entry each. They reach one another through `host.neighbours`.
 
@@ -32,13 +25,7 @@ const host: RoomHost = {
   tabs: () => state.tabs,
   navigate,
   render,
-  projects: () => state.projects,
-  newProject,
-  saveProject,
-  projectsKept,
-  saveProjectWithVideo,
-  removeProject,
-  readVideo: id => videoStore('get', id),
+  ...projectsForRooms,
   launchEditor,
 };
 

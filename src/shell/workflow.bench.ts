@@ -9,7 +9,8 @@ import { neighbours } from './frame/neighbours';
 import { addPage, showPage } from './frame/routes';
 import { state } from './frame/state';
 import { testFrame } from './frame/testing';
-import { newProject, STORAGE_KEY, saveProject } from './screens/projects';
+import { newProject } from './projects/new-project';
+import { STORAGE_KEY, saveProject } from './projects/project-list';
 import { projectsPage } from './screens/projects-page';
 
 testFrame();

@@ -11,8 +11,9 @@ import { addPage, render } from '../frame/routes';
 import { closeSheet, sheet } from '../frame/sheet';
 import { state } from '../frame/state';
 import { testFrame } from '../frame/testing';
+import { projectsForRooms } from '../projects/for-rooms';
+import { clearProjects } from '../projects/projects';
 import { confirmSheet } from '../screens/confirm-sheet';
-import * as projects from '../screens/projects';
 
 // The library's screens live on the sheet, the history and the dispatcher, so they are tested in the real frame.
 
@@ -27,7 +28,7 @@ export function testLibrary() {
   const toasts: string[] = [];
   const ifLoaded = <Name extends keyof RoomServices>(name: Name) => rooms[name] as RoomServices[Name] | undefined;
   const host: RoomHost = {
-    ...projects,
+    ...projectsForRooms,
     neighbours: { ifLoaded, load: async name => ifLoaded(name) ?? Promise.reject(new Error(`No ${name} here.`)) },
     toast: message => void toasts.push(message),
     sheet,
@@ -37,8 +38,6 @@ export function testLibrary() {
     render,
     route: () => state.route,
     tabs: () => state.tabs,
-    projects: () => state.projects,
-    readVideo: id => projects.videoStore('get', id),
     launchEditor: vi.fn(async () => true),
   };
   const room = libraryRoom(host);
@@ -52,7 +51,7 @@ export function testLibrary() {
     vi.restoreAllMocks();
     await services?.sourceReady;
     await visit('home');
-    await projects.clearProjects();
+    await clearProjects();
     await deleteDB('kovimbra-source-library');
     localStorage.clear();
     copyrightReportCache.clear();

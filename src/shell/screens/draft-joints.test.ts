@@ -4,8 +4,8 @@ import { changeDraft, workflowDraft } from '../../workflow/core/draft';
 import { neighbours } from '../frame/neighbours';
 import { arrivalAt, testFrame } from '../frame/testing';
 import '../rooms';
+import { newProject } from '../projects/new-project';
 import { receiveShared } from './import-files';
-import { newProject } from './projects';
 
 testFrame();
 

@@ -2,8 +2,9 @@ import { beforeEach, expect, test } from 'vitest';
 import { html, setMarkup } from '../../shared/html';
 import { state } from '../frame/state';
 import '../rooms';
+import { newProject } from '../projects/new-project';
+import { clearProjects } from '../projects/projects';
 import { launchEditor } from './editor-launch';
-import { clearProjects, newProject } from './projects';
 
 // On a busy machine hundreds of modules take longer to come than a test may last.
 await Promise.all([import('../../editor/session'), import('../../workflow/room')]);

@@ -13,7 +13,9 @@ import { render } from '../frame/routes';
 import { closeSheet } from '../frame/sheet';
 import { state } from '../frame/state';
 import { toast } from '../frame/toast';
-import { newProject, projectsKept, saveProject, videoStore } from './projects';
+import { newProject } from '../projects/new-project';
+import { projectsKept, saveProject } from '../projects/project-list';
+import { videoStore } from '../projects/video-store';
 
 let isLaunching = false;
 

@@ -10,8 +10,9 @@ import { workflowDraft } from '../../workflow/core/draft';
 import { neighbours } from '../frame/neighbours';
 import { closeSheet } from '../frame/sheet';
 import { toast } from '../frame/toast';
+import { newProject } from '../projects/new-project';
+import { saveProjectWithVideo } from '../projects/projects';
 import { launchEditor } from './editor-launch';
-import { newProject, saveProjectWithVideo } from './projects';
 
 const MAX_TITLE = 80;
 const titleOf = (fileName: string) => withoutExtension(fileName).slice(0, MAX_TITLE);

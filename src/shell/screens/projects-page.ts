@@ -10,9 +10,9 @@ import { render } from '../frame/routes';
 import { closeSheet } from '../frame/sheet';
 import { state } from '../frame/state';
 import { toast } from '../frame/toast';
+import { clearProjects, removeProject } from '../projects/projects';
 import { confirmSheet } from './confirm-sheet';
 import { openProject } from './editor-launch';
-import { clearProjects, removeProject } from './projects';
 
 /** What the controls of the projects page do, and the deleting of all projects. */
 export const projectRows: Rows = {

@@ -3,8 +3,9 @@ import { figure, millisecondsOf, SCREEN_FRAME_MS } from '../../shared/bench';
 import { html, setMarkup } from '../../shared/html';
 import { addPage, render, showPage } from '../frame/routes';
 import { state } from '../frame/state';
-import { newProject, STORAGE_KEY, saveProject } from './projects';
-import { projectsPage } from './projects-page';
+import { projectsPage } from '../screens/projects-page';
+import { newProject } from './new-project';
+import { STORAGE_KEY, saveProject } from './project-list';
 
 const cue = { start: 1, end: 3, text: '로션이 마르기 전에 바르기 때문이에요' };
 

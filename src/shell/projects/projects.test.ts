@@ -2,16 +2,11 @@ import { beforeEach, expect, test, vi } from 'vitest';
 import { estimateProjectDuration, type Project } from '../../model/project';
 import { html, setMarkup } from '../../shared/html';
 import { state } from '../frame/state';
-import { receiveShared } from './import-files';
-import {
-  clearProjects,
-  newProject,
-  removeProject,
-  STORAGE_KEY,
-  saveProject,
-  storedProjects,
-  videoStore,
-} from './projects';
+import { receiveShared } from '../screens/import-files';
+import { newProject } from './new-project';
+import { STORAGE_KEY, saveProject, storedProjects } from './project-list';
+import { clearProjects, removeProject } from './projects';
+import { videoStore } from './video-store';
 
 const frame = html`<main id="main"></main><dialog id="sheet"></dialog><div id="toast"></div>`;
 const toasted = () => document.getElementById('toast')?.textContent;
@@ -67,6 +62,15 @@ test('entries that are no projects are left out, and a damaged list is no list',
   expect(storedProjects()).toEqual([]);
   localStorage.setItem(STORAGE_KEY, '[{');
   expect(storedProjects()).toBeUndefined();
+});
+
+test('a project with a damaged field opens with its default', () => {
+  const good = { ...newProject('file'), cuts: [{ start: 1, end: 4 }] };
+  const bad = { ...good, caption: null, headline: null, start: Number.NaN, style: 7 };
+  const cuts = [...good.cuts, { start: 5, end: Number.NaN }];
+  localStorage.setItem(STORAGE_KEY, JSON.stringify([{ ...bad, cuts }]));
+  const { headline, ...expected } = { ...good, headline: '', caption: '', start: 0, style: 'kinetic' };
+  expect(storedProjects()).toEqual([expected]);
 });
 
 test('a video leaves the device with its project', async () => {

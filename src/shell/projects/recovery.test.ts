@@ -1,23 +1,15 @@
-import { beforeEach, expect, test } from 'vitest';
+import { beforeEach, expect, test, vi } from 'vitest';
 import { newEditorOutput } from '../../editor/export/output-data';
 import { latestEditorOutput, storeEditorOutput } from '../../editor/export/outputs';
 import type { OutputOwner } from '../../model/editor-output';
+import { isAside } from '../../shared/durable-setting';
 import { html, setMarkup } from '../../shared/html';
 import { claim } from '../../shared/window-lock';
 import { state } from '../frame/state';
-import {
-  clearProjects,
-  DAMAGED_KEY,
-  newProject,
-  projectsKept,
-  recoverProjects,
-  removeProject,
-  STORAGE_KEY,
-  saveProject,
-  saveProjectWithVideo,
-  storedProjects,
-  videoStore,
-} from './projects';
+import { newProject } from './new-project';
+import { projectsKept, STORAGE_KEY, saveProject, storedProjects } from './project-list';
+import { clearProjects, recoverProjects, removeProject, saveProjectWithVideo } from './projects';
+import { videoStore } from './video-store';
 
 const film = new Blob(['film']);
 const named = (title: string) => ({ ...newProject('file'), id: title, title });
@@ -49,20 +41,45 @@ test('saves and deletions that a crash has kept from the list come back in their
   expect(await hasVideo('new')).toBe(true);
 });
 
-test('a list that is cut off is set aside, what has copies comes back, and no video is removed', async () => {
+test('a list that is cut off lies aside, what has copies comes back, and no video is removed', async () => {
   saveProject(named('copied'));
+  await projectsKept();
   await videoStore('put', 'older', film);
-  localStorage.setItem(STORAGE_KEY, '[{"id":"old');
-  await start();
+  // The damaged text takes up most of the store, as a long list does.
+  localStorage.setItem(STORAGE_KEY, `[{"id":"old","title":"${'가'.repeat(3_000_000)}`);
   await start();
   expect(titles()).toEqual(['copied']);
-  expect(localStorage.getItem(DAMAGED_KEY)).toBe('[{"id":"old');
+  expect(await isAside(STORAGE_KEY)).toBe(true);
+  await start();
   expect(await hasVideo('older')).toBe(true);
 
   localStorage.setItem(STORAGE_KEY, '[{"id":"again');
   saveProject(named('next'));
   expect(titles()).toEqual(['next', 'copied']);
-  expect(localStorage.getItem(DAMAGED_KEY)).toContain('again');
+});
+
+test.each([
+  ['the list', 'copies', () => removeProject('first')],
+  ['the list', 'copies', clearProjects],
+  ['the videos', 'videos', clearProjects],
+])('nothing is deleted when %s refuse it: %s, %o', async (_, store, remove) => {
+  for (const title of ['second', 'first']) await saveProjectWithVideo(named(title), film);
+  const { transaction } = IDBDatabase.prototype;
+  const refusing = vi.spyOn(IDBDatabase.prototype, 'transaction').mockImplementation(function (
+    this: IDBDatabase,
+    stores,
+    mode,
+    options,
+  ) {
+    if ([stores].flat().includes(store) && mode === 'readwrite') throw new DOMException('refused', 'UnknownError');
+    return transaction.call(this, stores, mode, options);
+  });
+  await expect(remove()).rejects.toThrow();
+  refusing.mockRestore();
+  expect(state.projects).toEqual(storedProjects());
+  expect(titles()).toEqual(['first', 'second']);
+  await start();
+  expect(await Promise.all(['first', 'second'].map(hasVideo))).toEqual([true, true]);
 });
 
 test('a video without a project goes at the start, unless a window is storing it', async () => {

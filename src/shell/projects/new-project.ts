@@ -1,0 +1,37 @@
+import { applyNewProjectChannel, type CreatorChannel } from '../../model/creator';
+import type { Project, ProjectKind } from '../../model/project';
+import { workflowDraft } from '../../workflow/core/draft';
+import { neighbours } from '../frame/neighbours';
+
+const titles: Partial<Record<ProjectKind, string>> = { sample: '작은 장면, 나의 리듬' };
+
+/** A new project with its defaults, in the look of the draft's channel. Nothing is saved yet. */
+export function newProject(kind: ProjectKind, style?: string): Project {
+  const now = Date.now();
+  const project: Project = {
+    id: crypto.randomUUID(),
+    kind,
+    title: titles[kind] ?? '새로운 쇼츠',
+    caption: '한 장면. 한 문장.\n그걸로 충분해.',
+    style: style ?? 'kinetic',
+    ratio: '9:16',
+    fit: 'cover',
+    start: 0,
+    end: 10,
+    createdAt: now,
+    updatedAt: now,
+  };
+  return applyNewProjectChannel(project, draftChannel(), style);
+}
+
+/** The channel whose design the draft asks for, while it is in use and its store can be read. */
+function draftChannel(): CreatorChannel | undefined {
+  const { creatorChannelId } = workflowDraft();
+  if (!creatorChannelId) return undefined;
+  try {
+    const channels = neighbours.ifLoaded('creator')?.readCreatorData().channels;
+    return channels?.find(({ id, archivedAt }) => id === creatorChannelId && !archivedAt);
+  } catch {
+    return undefined;
+  }
+}

@@ -1,0 +1,101 @@
+import type { Project } from '../../model/project';
+import { claim } from '../../shared/window-lock';
+import { forgetProject } from '../../workflow/core/draft';
+import { render } from '../frame/routes';
+import { state } from '../frame/state';
+import {
+  forgetDamagedList,
+  mayLackProjects,
+  projectsKept,
+  removingFromList,
+  restoreProjects,
+  saveProject,
+  storedProjects,
+  writeProject,
+} from './project-list';
+import { clearVideos, db, videoStore } from './video-store';
+
+// A project together with its source video and its finished files: all of it is kept, or nothing.
+
+/** Does the work while no editor, in any window, has one of these projects open. Fails with a sentence when one has. */
+async function whileClosed<Result>(ids: string[], work: () => Promise<Result>): Promise<Result> {
+  const done = new AbortController();
+  try {
+    await Promise.all(ids.map(id => claim(`editor-${id}`, { signal: done.signal })));
+    return await work();
+  } finally {
+    done.abort();
+  }
+}
+
+/** Stores a video and its new project, so that both outlive a crash. When either can't be kept, neither is. */
+export function saveProjectWithVideo(project: Project, video: Blob): Promise<Project> {
+  // The lock tells a window that starts meanwhile that this video is about to get its project.
+  return whileClosed([project.id], async () => {
+    let saved: Project | undefined;
+    try {
+      await videoStore('put', project.id, video);
+      saved = saveProject(project);
+      await projectsKept();
+      return saved;
+    } catch (error) {
+      if (saved) {
+        writeProject(project.id);
+        render();
+      }
+      await videoStore('delete', project.id).catch(() => undefined);
+      throw error;
+    }
+  });
+}
+
+/** Removes a project with its video and its finished files. It is refused while an editor has the project open. */
+export function removeProject(id: string): Promise<void> {
+  return whileClosed([id], async () => {
+    await removingFromList(id, async () => forgetProject(id));
+    // What stays behind goes at the next start.
+    await removeFiles(id).catch(() => undefined);
+  });
+}
+
+async function removeFiles(id: string): Promise<void> {
+  await removeOutputs(id);
+  await videoStore('delete', id);
+}
+
+async function removeOutputs(id?: string): Promise<void> {
+  try {
+    const { removeProjectOutputs } = await import('../../editor/export/outputs');
+    await removeProjectOutputs(id);
+  } catch (error) {
+    console.warn('Finished files stay without their project.', error);
+  }
+}
+
+/** Removes every project with its video and its finished files. It is refused while an editor has one of them open. */
+export function clearProjects(): Promise<void> {
+  const ids = new Set((storedProjects() ?? state.projects).map(({ id }) => id));
+  return whileClosed([...ids], async () => {
+    // The list goes first: a crash in between leaves videos, which the next start removes, and no cards without one.
+    await removingFromList(undefined, clearVideos);
+    await forgetDamagedList();
+    await removeOutputs();
+  });
+}
+
+/** Mends what a crash has left: saves and deletions that the list has lost come back, and videos without a project go. */
+export async function recoverProjects(): Promise<void> {
+  await restoreProjects();
+  // A project that the damaged list held may own any of the videos.
+  if (await mayLackProjects()) return;
+  const known = new Set(state.projects.map(({ id }) => id));
+  for (const id of await (await db()).getAllKeys('videos')) {
+    if (known.has(id)) continue;
+    await whileClosed([id], async () => {
+      // Another window's save shows in the database before it shows in this window's list.
+      await restoreProjects();
+      const isOwned = storedProjects()?.some(project => project.id === id) ?? true;
+      if (!isOwned) await removeFiles(id);
+    }).catch(() => undefined);
+  }
+}
