@@ -122,7 +122,7 @@ test('two windows never lose each other’s projects', async () => {
   await pickVideo(one, fileOf('one.mp4', 10));
   await one.waitForSelector('.card');
   await expect.poll(() => titles(two)).toEqual(['one']);
-  expect(await toast(two)).toBe('다른 창에서 바뀐 프로젝트를 불러왔어요.');
+  expect(await toast(two)).toBe('');
   await pickVideo(two, fileOf('two.mp4', 10));
   await two.waitForSelector('#editor[open]');
   await one.click('#editor [data-edit="close"]');

@@ -67,7 +67,9 @@ test('the project that another window edits gets no caption, and that window’s
   await page.click(DOCUMENT);
   await page.keyboard.insertText('앞');
   await other.fill('#edit-headline', '다른 창의 제목');
-  await told(page, '다른 창에서 바뀐');
+  await expect
+    .poll(() => page.evaluate(() => localStorage.getItem('brinvex-mobile-projects-v1')))
+    .toContain('다른 창의 제목');
   await page.keyboard.insertText('뒤');
   await page.keyboard.press('Shift+Home');
   await expect.poll(() => page.textContent('#script-selection')).toBe('앞뒤');

@@ -37,7 +37,7 @@ export function discoveryRoom(host: RoomHost, door: ScreensDoor): Room<Discovery
     }
     find.connection = 'connected';
     find.isRefreshPending = true;
-    host.toast(`영상 목록 ${changed}건을 업데이트했어요.`);
+    host.toast(`영상 목록 ${changed}건을 업데이트했어요.`, { waits: true });
     door.room?.services?.refreshCatalogResults();
   }
 

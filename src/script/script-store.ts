@@ -55,3 +55,8 @@ export function writeScript(
     ),
   );
 }
+
+/** The keys of all stored scripts. */
+export async function scriptKeys(): Promise<string[]> {
+  return (await open()).getAllKeys('documents');
+}

@@ -67,10 +67,15 @@ export interface Page {
   open?(): void;
 }
 
+export interface ToastOptions {
+  /** News that nobody asked for lets the notice before it be read. */
+  waits?: boolean;
+}
+
 /** What the shell does for every room. A room that needs more of it extends this record. */
 export interface RoomHost {
   neighbours: Neighbours;
-  toast(message: string): void;
+  toast(message: string, options?: ToastOptions): void;
 
   /** Shows a sheet. Its dialog gets `sheet-replace` or `close` when this content goes. */
   sheet(title: string, content: Markup, options?: SheetOptions): HTMLDialogElement;

@@ -97,5 +97,4 @@ function followOtherWindow({ key, newValue }: StorageEvent): void {
   if (original && original.updatedAt !== state.projects.find(isOriginal)?.updatedAt) followProject(original);
   state.projects = projects;
   render();
-  toast('다른 창에서 바뀐 프로젝트를 불러왔어요.');
 }

@@ -1,4 +1,4 @@
-import { expect, test } from 'vitest';
+import { expect, onTestFinished, test, vi } from 'vitest';
 import { html, setMarkup } from '../../shared/html';
 import { toast } from './toast';
 
@@ -12,4 +12,17 @@ test('a notice reaches screen readers also while a dialog silences the page', as
   dialog?.close();
   toast('삭제했어요.');
   expect([document.getElementById('toast')?.textContent, dialog?.textContent]).toEqual(['삭제했어요.', '']);
+});
+
+test('news waits until the notice before it has been read', () => {
+  vi.useFakeTimers();
+  onTestFinished(() => void vi.useRealTimers());
+  setMarkup(document.body, html`<div id="toast"></div>`);
+  const text = () => document.getElementById('toast')?.textContent;
+  toast('저장했어요.');
+  toast('영상 목록 3건을 업데이트했어요.', { waits: true });
+  vi.advanceTimersByTime(3000);
+  expect(text()).toBe('저장했어요.');
+  vi.advanceTimersByTime(1000);
+  expect(text()).toBe('영상 목록 3건을 업데이트했어요.');
 });

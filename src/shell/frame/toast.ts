@@ -1,14 +1,22 @@
+import type { ToastOptions } from '../../shared/room';
 import { state } from './state';
 
 const SHOWN_MS = 3500;
 /** The fade takes 200 ms. */
 const WITHDRAWN_MS = 220;
 
-/** Shows a short notice above everything that is open, in place of the one before. */
-export function toast(message: string): void {
-  clearTimeout(state.toastTimer);
+/** What waits until the notice before it has been read. */
+let news: string | undefined;
+
+/** Shows a short notice above everything that is open: in place of the one before, or after it when it `waits`. */
+export function toast(message: string, { waits = false }: ToastOptions = {}): void {
   const element = document.getElementById('toast');
   if (!element) return;
+  if (waits && element.classList.contains('show')) {
+    news = message;
+    return;
+  }
+  clearTimeout(state.toastTimer);
   raise(element);
   element.textContent = message;
   tellReader(message);
@@ -16,7 +24,10 @@ export function toast(message: string): void {
   state.toastTimer = setTimeout(() => {
     element.classList.remove('show');
     setTimeout(() => {
-      if (!element.classList.contains('show')) element.hidePopover?.();
+      if (element.classList.contains('show')) return;
+      element.hidePopover?.();
+      if (news) toast(news);
+      news = undefined;
     }, WITHDRAWN_MS);
   }, SHOWN_MS);
 }

@@ -4,7 +4,7 @@ import { codeOf } from '../../shared/coded-error';
 import { formatDuration } from '../../shared/durations';
 import { html, type Markup, partOf, selectOptions } from '../../shared/html';
 import { icon } from '../../shared/icons';
-import { onAction, onHook, type Page, type Rows, whileBusy } from '../../shared/room';
+import { type ConfirmOptions, onAction, onHook, type Page, type Rows, whileBusy } from '../../shared/room';
 import { neighbours } from '../frame/neighbours';
 import { render } from '../frame/routes';
 import { closeSheet } from '../frame/sheet';
@@ -154,7 +154,15 @@ function pictureAddress({ poster, kind, youtubeId = '' }: Project): string | und
   return kind === 'sample' ? 'assets/source.webp' : undefined;
 }
 
-function askToDeleteProject(id: string): void {
+/** What the question must say when one of these projects has a script, which nothing leads to without its project. */
+async function scriptTip(...ids: string[]): Promise<ConfirmOptions> {
+  const { scriptKeys } = await import('../../script/script-store');
+  const keys = await scriptKeys().catch(() => []);
+  return keys.some(key => ids.includes(key)) ? { tip: '프로젝트에 쓴 대본도 더 이상 열 수 없게 돼요.' } : {};
+}
+
+async function askToDeleteProject(id: string): Promise<void> {
+  const tip = await scriptTip(id);
   const project = state.projects.find(entry => entry.id === id);
   if (!project) return;
   confirmSheet(
@@ -162,6 +170,7 @@ function askToDeleteProject(id: string): void {
     `‘${project.title}’와 기기에 저장된 원본 파일이 삭제돼요. 다운로드한 완성본은 유지돼요.`,
     html`data-confirm-delete="${id}"`,
     '삭제하기',
+    tip,
   );
 }
 
@@ -175,12 +184,14 @@ async function deleteProject(id: string): Promise<void> {
   finishDeleting('프로젝트를 삭제했어요.');
 }
 
-function askToClearProjects(): void {
+async function askToClearProjects(): Promise<void> {
+  const tip = await scriptTip(...state.projects.map(({ id }) => id));
   confirmSheet(
     '모든 작업을 삭제할까요?',
     `저장한 프로젝트 ${state.projects.length}개와 모든 업로드 영상이 이 브라우저에서 삭제돼요. 이 작업은 되돌릴 수 없어요.`,
     html`data-action="confirm-clear"`,
     '모두 삭제',
+    tip,
   );
 }
 
