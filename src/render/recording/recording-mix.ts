@@ -1,7 +1,7 @@
 import type { Project } from '../../model/project';
 import type { DubbingAsset } from '../../model/sound';
 import { onAbort } from '../../shared/abort';
-import { createMixBus, isVoiceSpeaking, mixLevels, type SoundMix } from './recording-recipe';
+import { createMixBus, isMusicAlone, isVoiceSpeaking, mixLevels, type SoundMix } from './recording-recipe';
 import type { RecordingSound } from './recording-sound';
 
 /** The sound of a short while it is recorded. */
@@ -31,7 +31,7 @@ export interface Mixer {
   ctx: AudioContext;
   /** The gain of the source's own sound. */
   origGain: GainNode;
-  /** Everything that is recorded enters here. */
+  /** Sounds that are recorded together enter here. */
   mixBus: AudioNode;
   destination: MediaStreamAudioDestinationNode;
 }
@@ -40,7 +40,7 @@ export function createMixer(player: HTMLVideoElement): Mixer {
   const ctx = new AudioContext();
   const { input: mixBus, destination } = createMixBus(ctx);
   const origGain = new GainNode(ctx);
-  ctx.createMediaElementSource(player).connect(origGain).connect(mixBus);
+  ctx.createMediaElementSource(player).connect(origGain);
   return { ctx, origGain, mixBus, destination };
 }
 
@@ -81,12 +81,14 @@ export async function createRecordingMix(
     music: sound.hasActiveBgm(project),
     musicReplaces: sound.isOriginalMutedByBgm(project),
     volume: project.bgm?.volume ?? 0,
+    isSong: project.recommendKind === 'music',
   };
   const dubbing = voice && (await sound.createDubbingAudio(voice));
   onAbort(signal, () => dubbing?.close());
   if (!mixer) return silence;
   const { ctx, origGain, mixBus, destination } = mixer;
-  const music = await sound.createBgmController(ctx, project.bgm, { captureDest: mixBus, record: true });
+  const entry = isMusicAlone(mix) ? destination : mixBus;
+  const music = await sound.createBgmController(ctx, project.bgm, { captureDest: entry, record: true });
   onAbort(signal, () => music?.dispose());
   await resumeSound(ctx);
   // Another recording may be using the mixer by now.
@@ -96,7 +98,11 @@ export async function createRecordingMix(
   let wasSpeaking = isSpeaking();
   const levels = mixLevels(mix, wasSpeaking);
   setGain(origGain, levels.original);
-  onAbort(signal, () => setGain(origGain, 1));
+  origGain.connect(entry);
+  onAbort(signal, () => {
+    origGain.disconnect(entry);
+    setGain(origGain, 1);
+  });
   player.muted = !levels.original;
   music?.setVolume(levels.music);
   if (dubbing) {

@@ -9,13 +9,14 @@ import {
   recordingType,
 } from './recording-recipe';
 
-const mix = { voice: false, keepsSpeech: false, music: true, musicReplaces: false, volume: 0.3 };
+const mix = { voice: false, keepsSpeech: false, music: true, musicReplaces: false, volume: 0.3, isSong: false };
 const close = (value: number) => expect.closeTo(value, 5);
 
 test.each([
   ['no music', { ...mix, music: false }, undefined, 0.42, 0.027],
   ['music under the source', mix, undefined, 0.35, 0.027],
-  ['music in place of it', { ...mix, musicReplaces: true }, undefined, 0, 0.09],
+  ['music in place of it', { ...mix, musicReplaces: true }, undefined, 0, 0.3],
+  ['a song', { ...mix, music: false, isSong: true }, undefined, 1, 0.027],
   ['a voice', { ...mix, voice: true }, undefined, 0, 0.0198],
   ['a voice over speech', { ...mix, voice: true, keepsSpeech: true }, true, 0.02, 0.0198],
   ['its pauses', { ...mix, voice: true, keepsSpeech: true }, false, 0.22, 0.0252],

@@ -132,6 +132,8 @@ export interface SoundMix {
   musicReplaces: boolean;
   /** The volume that the music settings give. */
   volume: number;
+  /** The source is a song. */
+  isSong: boolean;
 }
 
 /** The gain of each sound in a recording. */
@@ -142,18 +144,24 @@ export interface MixLevels {
   music: number;
 }
 
+/** Whether music is all that is heard. With nothing to balance, it is recorded as it is, without the mix bus. */
+export function isMusicAlone({ voice, music, musicReplaces, isSong }: SoundMix): boolean {
+  return !voice && (musicReplaces || (isSong && !music));
+}
+
 /** The gains for a mix. `speaking` says whether a voice over kept speech speaks now; without it, the voice does. */
 export function mixLevels(mix: SoundMix, speaking?: boolean): MixLevels {
   return { voice: 0.78, original: originalLevel(mix, speaking), music: musicLevel(mix, speaking) };
 }
 
-function originalLevel({ voice, keepsSpeech, music, musicReplaces }: SoundMix, speaking = true): number {
+function originalLevel({ voice, keepsSpeech, music, musicReplaces, isSong }: SoundMix, speaking = true): number {
   if (keepsSpeech) {
     if (speaking) return 0.02;
     return music ? 0.22 : 0.28;
   }
   if (voice || musicReplaces) return 0;
-  return music ? 0.35 : 0.42;
+  if (music) return 0.35;
+  return isSong ? 1 : 0.42;
 }
 
 function musicLevel({ voice, keepsSpeech, musicReplaces, volume }: SoundMix, speaking = true): number {
@@ -161,7 +169,7 @@ function musicLevel({ voice, keepsSpeech, musicReplaces, volume }: SoundMix, spe
   const base = Math.min(0.22, loudness * 0.3);
   if (keepsSpeech && !speaking) return Math.min(0.07, base * 0.28);
   if (voice) return Math.min(0.05, base * 0.22);
-  return musicReplaces ? Math.min(0.2, loudness * 0.3) : Math.min(0.08, base * 0.3);
+  return musicReplaces ? loudness : Math.min(0.08, base * 0.3);
 }
 
 /** The voice counts as speaking a little before and after each sentence. `time` is in seconds of the source. */

@@ -1,0 +1,29 @@
+import { expect, test } from 'vitest';
+import '../shared/fonts.css';
+import { shortOf } from '../language/testing';
+import type { Project } from '../model/project';
+import { renderVideo } from '../render/recording/video-renderer';
+import { synthesizePresetBuffer } from './music/bgm-synth';
+import { recordingSound } from './recording-sound';
+
+/** Decibels of the part of a sound that lies between these seconds. */
+function level(sound: AudioBuffer, from: number, to: number): number {
+  const samples = sound.getChannelData(0).subarray(from * sound.sampleRate, to * sound.sampleRate);
+  return 10 * Math.log10(samples.reduce((sum, sample) => sum + sample * sample, 0) / samples.length);
+}
+
+test('a short in which only music sounds is as loud as the stage', async () => {
+  const source = await (await fetch('/assets/sample.mp4')).blob();
+  const graph = new OfflineAudioContext(2, 1, 48_000);
+  const listen = async (file: Blob) => graph.decodeAudioData(await file.arrayBuffer());
+  const record = async (more: Partial<Project>) => {
+    const { blob } = await renderVideo(source, shortOf([], { start: 2, end: 5, ...more }), { sound: recordingSound });
+    return level(await listen(blob), 0.5, 2.5);
+  };
+  const song = await record({ recommendKind: 'music' });
+  expect(Math.abs(song - level(await listen(source), 2.5, 4.5))).toBeLessThan(2);
+
+  const music = level(await synthesizePresetBuffer(graph, 'cute-pop'), 0.5, 2.5);
+  const replaced = await record({ bgm: { preset: 'cute-pop', mode: 'replace', volume: 0.5 } });
+  expect(Math.abs(replaced - (music + 20 * Math.log10(0.5)))).toBeLessThan(2);
+});
