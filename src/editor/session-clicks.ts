@@ -50,7 +50,6 @@ function openTab(editor: EditorState, id: string): void {
 
 function finishTyping(editor: EditorState): void {
   editor.endTyping();
-  editor.updateVisual();
   if (backToTab(editor)) {
     editor.toast('수정한 문구를 반영하고 이전 화면으로 돌아왔어요.');
     return;

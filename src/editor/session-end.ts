@@ -1,6 +1,7 @@
 import { releaseVideoDecoders } from '../bridge/video-decoders';
 import { html, setMarkup } from '../shared/html';
 import { messageOf } from '../shared/text';
+import { repaint, settle } from './core/changed';
 import { isPlannedClip } from './core/looking';
 import type { EditorState, SessionCalls } from './core/state';
 
@@ -27,14 +28,13 @@ async function persist(editor: EditorState): Promise<void> {
  */
 async function store(editor: EditorState): Promise<string | undefined> {
   const { p } = editor;
-  const refusal = editor.syncActiveSelection();
-  editor.syncProjectRecState();
+  const refusal = settle(editor);
   if (!p.title?.trim()) p.title = '제목 없는 쇼츠';
   // What changes while it is being stored is still to be stored.
   const stored = JSON.stringify(p);
   await editor.save(p);
   editor.lastSaved = stored;
-  if (!editor.abort.signal.aborted) editor.updateVisual();
+  editor.updateVisualSoon();
   return refusal;
 }
 
@@ -85,8 +85,7 @@ export function backToTab(editor: EditorState): boolean {
   if (!jumpedFromTab || jumpedFromTab === editor.tab) return false;
   editor.tab = jumpedFromTab;
   editor.jumpedFromTab = undefined;
-  editor.renderControls();
-  editor.updateVisual();
+  repaint(editor);
   return true;
 }
 

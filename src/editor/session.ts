@@ -208,7 +208,7 @@ function readLater(editor: EditorState): void {
       if (!abort.signal.aborted) run(found);
     };
   ensureTextFonts(p).then(
-    arrive(() => editor.updateVisual()),
+    arrive(() => editor.updateVisualSoon()),
     arrive(error => editor.toast(messageOf(error, '글꼴을 불러오지 못했어요.'))),
   );
   listCustomBgm().then(

@@ -183,6 +183,7 @@ const silentCalls = () => ({
   applyCard: vi.fn(),
   keepCuesInCard: vi.fn(),
   syncProjectRecState: vi.fn(),
+  showCards: vi.fn(),
   syncAutoReinterpretation: vi.fn(),
   ensureWaveRecCopy: vi.fn(),
   ensureAllWaveRecCopies: vi.fn(),

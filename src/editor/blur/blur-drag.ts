@@ -1,4 +1,5 @@
 import type { BlurGrip } from '../../model/blur-box';
+import { changed } from '../core/changed';
 import type { EditorState } from '../core/state';
 import { findBlur, partInFile, pictureOnStage } from './blur-data';
 import { dragged } from './blur-geometry';
@@ -61,6 +62,5 @@ function drag(editor: EditorState, { pointerId, clientX, clientY }: PointerEvent
 function end(editor: EditorState, { pointerId }: PointerEvent): void {
   if (editor.dragBlur?.pointerId !== pointerId) return;
   editor.dragBlur = undefined;
-  editor.updateVisual();
-  editor.renderTrimBlurTool();
+  changed(editor, 'blur');
 }

@@ -6,6 +6,7 @@ import {
   mergeAutoBlurBoxes,
 } from '../../render/picture/blur-boxes';
 import { afterPaint } from '../../shared/after-paint';
+import { changed, changedInPlace } from '../core/changed';
 import { stageTime } from '../core/stage-data';
 import type { EditorClick, EditorField, EditorState } from '../core/state';
 import { findBlur, partInFile, partInSight, selectedBlur, setBlurBoxes } from './blur-data';
@@ -26,11 +27,6 @@ export function blurTool(
     renderTrimBlurTool: () => renderTrimBlurTool(editor),
     addBlurBoxForRange: (start, end, message) => addBox(editor, start, end, message),
   };
-}
-
-function repaint(editor: EditorState): void {
-  editor.updateVisual();
-  editor.renderTrimBlurTool();
 }
 
 const momentOf = (editor: EditorState): Moment => {
@@ -62,7 +58,8 @@ function addBox(
   editor.blurToolCollapsed = false;
   editor.blurItemOpen = true;
   showWhenHidden(editor, box);
-  editor.updateVisual();
+  changedInPlace(editor, 'blur');
+  editor.renderBlurBoxes();
   // The box on the stage is the answer; its long card in the panel follows.
   afterPaint(editor.abort.signal, editor.renderTrimBlurTool);
   editor.toast(message);
@@ -83,7 +80,7 @@ function removeBox(editor: EditorState, id: string): void {
   );
   if (!p.blurBoxes) p.autoBlurDisabled = true;
   if (selectedBlurId === id) editor.selectedBlurId = undefined;
-  repaint(editor);
+  changed(editor, 'blur');
   editor.toast('블러 영역을 삭제했어요.');
 }
 
@@ -97,7 +94,7 @@ function toggleAutomatic(editor: EditorState): void {
   }
   setBlurBoxes(p, own);
   p.autoBlurDisabled = true;
-  repaint(editor);
+  changed(editor, 'blur');
   editor.toast('자동 블러를 껐어요.');
 }
 
@@ -112,7 +109,7 @@ function findBoxes(editor: EditorState, own: BlurBox[]): void {
   p.blurBoxes = hasFound ? boxes : [...own, boxAtTop(own, part)];
   p.autoBlurDisabled = undefined;
   editor.selectedBlurId = p.blurBoxes.at(-1)?.id;
-  repaint(editor);
+  changed(editor, 'blur');
   editor.toast(
     hasFound ? '현재 화면의 자막·로고 경계선을 찾아 블러를 맞췄어요.' : '상단 자막 영역에 자동 블러를 적용했어요.',
   );
@@ -145,7 +142,7 @@ function edit(editor: EditorState, id: string | undefined, value: string, change
   editor.selectedBlurId = id;
   blur.box.auto = undefined;
   const message = change(editor, blur.box, value);
-  repaint(editor);
+  changed(editor, 'blur');
   if (message) editor.toast(message);
 }
 

@@ -2,7 +2,9 @@ import type { Recommendation } from '../../model/recommendation';
 import type { SubtitleCue } from '../../model/transcript';
 import { isHeard, keptSegments, linesHeard } from '../../timeline/kept-time';
 import { sanitizeProjectCuts } from '../../timeline/tidy-cuts';
+import { changed } from '../core/changed';
 import type { EditorState } from '../core/state';
+import { trimStep } from '../core/trim-step';
 import { cardClip, takeCommentary, takeHeadline } from './card-clip';
 import { setCardLines, setSubtitles } from './clip-edits';
 import { recTranscriptCues } from './cue-data';
@@ -48,4 +50,13 @@ function keepCues({ p, editorTranscript, waveRecKind, waveRecommendations, activ
   // Cut parts that are restored later get their lines from here.
   card._origCues = withCorrections(card._origCues ?? lines);
   setCardLines(card, withCorrections(lines));
+}
+
+/** Makes lines that the creator has corrected the subtitles of the clip, and of its card, as one step of undo. */
+export function setCorrectedLines(editor: EditorState, lines: SubtitleCue[]): void {
+  trimStep(editor, () => {
+    Object.assign(editor.p, { subtitleCues: lines, autoSubtitles: true, _subtitlesUserEdited: true });
+    editor.keepCuesInCard();
+    changed(editor, 'lines');
+  });
 }

@@ -7,6 +7,7 @@ import { manualClipSelection } from '../../timeline/manual-clips';
 import { previewSteps } from '../../timeline/range-list';
 import { clamp, isSameSpan, tenth } from '../../timeline/times';
 import type { RecCopyPatch, RecCueUpdate, RecommendationCallbacks } from '../../trimmer/audio-trimmer';
+import { changedInPlace, repaint } from '../core/changed';
 import { fillIn, isPlannedClip } from '../core/looking';
 import type { EditorState } from '../core/state';
 import { trimStep } from '../core/trim-step';
@@ -47,7 +48,7 @@ export function cardCallbacks(editor: EditorState): Required<RecommendationCallb
       // The clip stays where it is, so a previewed card stays its card.
       editor.selectedWaveRecs = checked;
       joinTickedCards(editor);
-      showTexts(editor);
+      changedInPlace(editor, 'range');
     },
     onToggleExpandRecommendation(expanded) {
       fillIn(editor, () => {
@@ -69,19 +70,17 @@ export function cardCallbacks(editor: EditorState): Required<RecommendationCallb
       const card = pick && editor.waveRecommendations[pick.pickIndex];
       if (card && mode === 'shared') shareText(editor, card, pick.pickKind);
       else {
-        editor.syncProjectSegmentCopy();
         toast(
           mode === 'shared'
             ? '합본 영상 전체에 공통 제목·하단 해설 1개를 표시해요.'
             : '추천 구간이 바뀔 때마다 해당 추천의 제목·하단 해설로 자동 전환해요.',
         );
       }
-      editor.syncProjectRecState();
-      editor.updateVisual();
+      changedInPlace(editor, 'copy');
     },
     onSegmentLevelChange(changes) {
       Object.assign(p, changes);
-      editor.updateVisualSoon();
+      changedInPlace(editor, 'look');
     },
     onRecommendCombinedHeadline: (customIndices, options) =>
       void editor.runAiTitleRecommendation({ ...options, customIndices }),
@@ -100,12 +99,6 @@ function cardAt(editor: EditorState, index: number): Recommendation | undefined 
 
 const isStageFree = ({ ready, analyzing, exporting }: EditorState): boolean => ready && !analyzing && !exporting;
 
-function showTexts(editor: EditorState): void {
-  editor.syncAutoReinterpretation();
-  editor.syncProjectRecState();
-  editor.updateVisualSoon();
-}
-
 // Ticks
 
 /** Takes the ticks. A card that is ticked alone becomes the clip, unless ranges are being collected. */
@@ -114,17 +107,19 @@ function tick(editor: EditorState, checked: number[], isTicked: boolean): void {
   setTicks(editor, checked);
   const [index = -1, second] = tickedCards(editor);
   const card = cardAt(editor, index);
-  if (!card || second !== undefined) joinTickedCards(editor);
-  else if (!manualSelections.length) {
+  if (card && second === undefined && !manualSelections.length) {
     const isShown = !isTicked && waveRecommendations[editor.activeRecIndex()] === card;
     trimStep(editor, () => {
       chooseCard(editor, index);
       if (!isShown) editor.applyCard(card);
       takeHeadline(p, card);
       takeCommentary(p, card);
+      changedInPlace(editor, 'range');
     });
-  } else p.segmentCopy = undefined;
-  showTexts(editor);
+    return;
+  }
+  joinTickedCards(editor);
+  changedInPlace(editor, 'range');
 }
 
 // Playing
@@ -158,7 +153,7 @@ function previewCard(editor: EditorState, index: number, checked: number[]): voi
   const lines = linesHeard(recTranscriptCues(editorTranscript, card, waveRecKind), keptSegments(cardClip(card)));
   const cues = lines.length > 0 || card._cuesEdited === true;
   editor.applyCard(card, { headline: takesHeadline(editor), commentary: isAlone, cues });
-  if (!isAlone) editor.syncAutoReinterpretation();
+  changedInPlace(editor, 'range');
   try {
     const clip = { ...manualClipSelection(p, duration), segmentCopy: undefined, segmentCopyMode: undefined };
     takeHeadline(clip, card);
@@ -175,11 +170,11 @@ function playFrom(editor: EditorState, index: number, time: number): void {
   if (!card || !video || !isStageFree(editor)) return;
   listenToStage(editor);
   workOnCard(editor, index);
-  trimStep(editor, () => editor.applyCard(card, { headline: takesHeadline(editor), commentary: false }));
-  editor.syncAutoReinterpretation();
-  editor.syncActiveSelection();
+  trimStep(editor, () => {
+    editor.applyCard(card, { headline: takesHeadline(editor), commentary: false });
+    changedInPlace(editor, 'range');
+  });
   editor.seekStage(clamp(time, p.start, p.end - 0.08));
-  editor.updateVisual();
   video.play().catch(error => {
     // A pause right after the start is no refusal.
     if (!isAbort(error)) editor.toast('재생 버튼을 다시 눌러주세요.');
@@ -202,19 +197,17 @@ function takeLines(editor: EditorState, index: number, cues: RecommendationCue[]
   card._baseEnd ??= _baseEnd;
   if (activate) workOnCard(editor, index);
 
-  if (activate || card.cuts || card._cutsCleared) {
+  const becomesClip = activate || card.cuts || card._cutsCleared;
+  const take = () => {
     // The commentary of the clip stays, unless it was another card's.
     const commentary = !isClip && activate === true && loneCard(editor) === index;
-    const apply = () => editor.applyCard(card, { headline: activate || takesHeadline(editor), commentary });
-    // Typing in the lines of the clip is no trimming; going to another card is.
-    if (isClip) apply();
-    else trimStep(editor, apply);
-  } else if (isClip) setSubtitles(p, linesHeard(cues, keptSegments(p)), waveRecKind);
-  editor.syncAutoReinterpretation();
-  editor.syncActiveSelection();
-  editor.syncProjectRecState();
-  editor.updateVisualSoon();
-  editor.updatePlayback();
+    if (becomesClip) editor.applyCard(card, { headline: activate || takesHeadline(editor), commentary });
+    else if (isClip) setSubtitles(p, linesHeard(cues, keptSegments(p)), waveRecKind);
+    changedInPlace(editor, 'range', 'lines');
+  };
+  // Typing in the lines of the clip is no trimming; going to another card is.
+  if (becomesClip && !isClip) trimStep(editor, take);
+  else take();
 }
 
 function editSubtitles(editor: EditorState, index: number): void {
@@ -223,9 +216,8 @@ function editSubtitles(editor: EditorState, index: number): void {
   editor.rangePreview?.stop();
   workOnCard(editor, index);
   editor.applyCard(card);
-  if (!card.reinterpretationEdited) editor.syncAutoReinterpretation();
+  changedInPlace(editor, 'range');
   editor.seekStage(editor.p.start);
-  editor.updateVisual();
   goToTexts(editor);
   editor.toast(`${card.label} 구간의 제목·자막·하단 해설 편집 화면으로 전환했어요.`);
 }
@@ -236,7 +228,7 @@ function editSubtitles(editor: EditorState, index: number): void {
 function goToTexts(editor: EditorState): void {
   editor.jumpedFromTab = 'trim';
   editor.tab = 'caption';
-  editor.renderControls();
+  repaint(editor);
 }
 
 function takeCopy(editor: EditorState, index: number, patch: RecCopyPatch): void {
@@ -262,7 +254,6 @@ function takeCopy(editor: EditorState, index: number, patch: RecCopyPatch): void
     return;
   }
   editor.applyCopyPatchToActiveTarget(patch);
-  editor.updateVisualSoon();
 }
 
 /** Makes the headline or commentary of one card stand over the whole of a combined short. */

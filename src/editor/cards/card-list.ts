@@ -1,5 +1,6 @@
 import type { Recommendation } from '../../model/recommendation';
 import type { SubtitleCue } from '../../model/transcript';
+import { changedInPlace } from '../core/changed';
 import type { CopyTargetId, EditorState } from '../core/state';
 import { cleanTranscriptCues } from './cue-data';
 
@@ -57,9 +58,7 @@ export function joinTickedCards(editor: EditorState): void {
 export function hideSubtitles(editor: EditorState, hidden: boolean, { silent = false } = {}): void {
   editor.p.hideSubtitles = hidden;
   for (const card of editor.waveRecommendations) card.hideSubtitles = hidden;
-  editor.syncActiveSelection();
-  editor.syncProjectRecState();
-  editor.updateVisual();
+  changedInPlace(editor, 'look');
   if (silent) return;
   editor.toast(hidden ? '글자가 안 맞을 때 영상만 깔끔하게 보이도록 자막을 숨겼어요.' : '자막을 다시 표시해요.');
 }

@@ -12,10 +12,11 @@ import { isAbort } from '../../shared/abort';
 import { normalizeYoutubeTranscript } from '../../speech/transcript/youtube-transcript';
 import { keptSegments, linesHeard } from '../../timeline/kept-time';
 import { clamp } from '../../timeline/times';
+import { changed } from '../core/changed';
 import { fillIn, isPlannedClip } from '../core/looking';
 import type { EditorState } from '../core/state';
 import { takeHeadline } from './card-clip';
-import { chooseCard, isEditedCard, joinTickedCards, setTicks, showCards, tickedCards } from './card-list';
+import { chooseCard, isEditedCard, joinTickedCards, setTicks, tickedCards } from './card-list';
 import { setSubtitles } from './clip-edits';
 import { cleanTranscriptCues, fullSpanTranscript } from './cue-data';
 
@@ -43,9 +44,7 @@ export function findCards(editor: EditorState, count: number, kind: RecommendKin
   takeCards(editor, cards, status);
   const isStale = kind === 'music' || isTransitionOrDanglingCommentary(editor.p.reinterpretationNote);
   if (isStale && !isPlannedClip(editor)) editor.syncAutoReinterpretation();
-  editor.syncProjectRecState();
-  showCards(editor);
-  editor.updateVisual();
+  changed(editor, 'cards');
   return editor.waveRecommendations;
 }
 
@@ -168,10 +167,8 @@ export function takeCaptions(editor: EditorState, { segments }: VideoCaptions): 
     if (isOpenToCards(editor, editor.hadPriorEdits)) upgradeByCaptions(editor, transcript);
   });
   if (isAtWork) return;
-  showCards(editor);
   if (editor.transcriptView || editor.tab !== 'trim') editor.renderControls();
-  editor.updateVisual();
-  editor.updatePlayback();
+  changed(editor, 'cards');
 }
 
 function upgradeByCaptions(editor: EditorState, transcript: Speech): void {
@@ -219,6 +216,5 @@ export async function readWholeSource(editor: EditorState): Promise<void> {
     const cards = selectRecommendedSegments({ ...searchOptions(editor), kind, transcript, duration });
     fillIn(editor, () => upgradeCards(editor, cards, what));
   }
-  showCards(editor);
-  editor.updateVisual();
+  changed(editor, 'cards');
 }

@@ -3,7 +3,7 @@ import type { MusicSignals } from '../../model/recommendation';
 import { detectMusicSignals, type Speech } from '../../recommend/waveform-recommendations';
 import { overlapSeconds } from '../../timeline/times';
 import type { EditorState } from '../core/state';
-import { isEditedCard } from './card-list';
+import { isEditedCard, showCards } from './card-list';
 import { findCards, readWholeSource, takeCaptions } from './rec-search';
 import { changeKind, tuneMusic } from './rec-tuning';
 
@@ -18,6 +18,7 @@ type Recommendations = Pick<
   | 'keptRangeCues'
   | 'hasSavedTrimEdits'
   | 'syncProjectRecState'
+  | 'showCards'
   | 'analysisCallbacks'
 >;
 
@@ -45,6 +46,7 @@ export function recommendations(editor: EditorState): Recommendations {
     keptRangeCues: () => keptRangeCues(editor),
     hasSavedTrimEdits: () => isShaped(editor),
     syncProjectRecState: () => storeCards(editor),
+    showCards: () => showCards(editor),
     analysisCallbacks: {
       onRecommendationKindChange: kind => changeKind(editor, kind),
       onMusicTuningChange: tuning => tuneMusic(editor, tuning),

@@ -3,10 +3,11 @@ import { normalizeMusicClimaxConfig, writeStoredMusicPhrase } from '../../copy/m
 import type { MusicClimaxConfig, Recommendation, RecommendKind } from '../../model/recommendation';
 import { musicSummary } from '../../recommend/waveform-recommendations';
 import type { MusicTuning } from '../../trimmer/audio-trimmer';
+import { changedInPlace } from '../core/changed';
 import type { EditorState } from '../core/state';
 import { trimStep } from '../core/trim-step';
 import { takeCommentary, takeHeadline } from './card-clip';
-import { loneCard, setTicks, showCards, trimmerCues } from './card-list';
+import { loneCard, setTicks, trimmerCues } from './card-list';
 import { found, moveToBest, musicAim } from './rec-search';
 
 // What the creator looks for in the source: talk or a part of a song, and how long that is and what it is called.
@@ -35,7 +36,7 @@ export function tuneMusic(editor: EditorState, { reason, silent, ...wanted }: Mu
   if (reason && !isOtherLength) {
     renameParts(editor, music);
     if (!silent) {
-      showCards(editor);
+      editor.showCards();
       editor.toast(`🏷️ ‘${shortLabel}’ 표현으로 적용했어요.`);
     }
     return;
@@ -60,10 +61,6 @@ function searchAnew(editor: EditorState): void {
     editor.refreshRecommendations();
     if (!editor.manualSelections.length) moveToBest(editor);
   });
-  showCards(editor);
-  editor.syncProjectRecState();
-  editor.updateVisual();
-  editor.updatePlayback();
 }
 
 /** Gives a song's cards new texts, when only what its parts are called has changed. */
@@ -76,8 +73,7 @@ function renameParts(editor: EditorState, music: MusicClimaxConfig): void {
   const card = cards[loneCard(editor)];
   if (card && !p._globalHeadlineEdited) takeHeadline(p, card);
   if (card?.reinterpretationNote && !p.reinterpretationEdited) takeCommentary(p, card);
-  editor.syncProjectRecState();
-  editor.updateVisualSoon();
+  changedInPlace(editor, 'copy');
 }
 
 function renamePart(editor: EditorState, card: Recommendation, music: MusicClimaxConfig): void {

@@ -1,3 +1,4 @@
+import { settle } from './changed';
 import type { Editable, EditorContext } from './context';
 import type { EditorState } from './state';
 
@@ -17,7 +18,6 @@ export function fillIn(editor: EditorState, change: () => void): void {
   change();
   // What follows from the change belongs to it: left for later, it would pass for an edit.
   editor.ensureAllWaveRecCopies();
-  editor.syncActiveSelection();
-  editor.syncProjectRecState();
+  settle(editor);
   if (wasStored && !editor.storesFillings) editor.lastSaved = JSON.stringify(editor.p);
 }

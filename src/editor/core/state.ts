@@ -316,6 +316,8 @@ export interface CardCalls {
   hasSavedTrimEdits(): boolean;
   /** Writes the state of the cards into `p`. */
   syncProjectRecState(): void;
+  /** Shows the cards as they are now in the trimmer. */
+  showCards(): void;
 }
 
 /** The calls of `blur/`: the boxes that cover parts of the picture. */

@@ -9,6 +9,7 @@ import { isAbort } from '../../shared/abort';
 import { patchMarkup } from '../../shared/patch';
 import { writeSettingText } from '../../shared/settings';
 import { messageOf } from '../../shared/text';
+import { repaint } from '../core/changed';
 import type { EditorTab } from '../core/context';
 import type { EditorClick, EditorState } from '../core/state';
 import { resultFacts, resultMarkup } from './export-result-markup';
@@ -255,8 +256,7 @@ function jumpTo(editor: EditorState, mode: string): void {
   editor.paintRecovery();
   editor.tab = tab;
   prepare?.(editor);
-  editor.renderControls();
-  editor.updateVisual();
+  repaint(editor);
   requestAnimationFrame(() => {
     if (editor.abort.signal.aborted) return;
     arrive?.(editor);
@@ -290,8 +290,7 @@ async function makeAnew(editor: EditorState): Promise<void> {
 
 function backToEditor(editor: EditorState): void {
   removeOverlay(editor);
-  editor.renderControls();
-  editor.updateVisual();
+  repaint(editor);
   editor.paintRecovery();
 }
 

@@ -4,6 +4,7 @@ import { type RightsChange, rightsCheck } from '../../rights/apply-rights';
 import type { SourceMeta } from '../../rights/source-meta';
 import { html, type Markup } from '../../shared/html';
 import { messageOf } from '../../shared/text';
+import { changed } from '../core/changed';
 import { videoScale } from '../core/stage-data';
 import type { EditorClick, EditorState } from '../core/state';
 import { trimStep } from '../core/trim-step';
@@ -35,11 +36,10 @@ export function rightsPanel(editor: EditorState): Markup {
  */
 async function takeChange(editor: EditorState, { patch, notice }: RightsChange, next = ''): Promise<void> {
   if (Object.keys(patch).length) {
-    trimStep(editor, () => Object.assign(editor.p, patch));
-    editor.syncStageAudio();
-    editor.refreshExportResult();
-    editor.renderControls();
-    editor.updateVisual();
+    trimStep(editor, () => {
+      Object.assign(editor.p, patch);
+      changed(editor, 'look', 'music');
+    });
     try {
       await editor.persist();
     } catch (error) {

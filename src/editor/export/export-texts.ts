@@ -2,6 +2,7 @@ import { assertDisplayTranslation, hasDisplayTranslation } from '../../language/
 import { translateDisplayText } from '../../language/display-translation';
 import type { TranslationTarget } from '../../model/translation';
 import { messageOf } from '../../shared/text';
+import { changed } from '../core/changed';
 import type { EditorState } from '../core/state';
 import { tellProgress } from '../core/status-line';
 import { translateHere } from '../widgets/device-translator';
@@ -46,6 +47,6 @@ async function translateInto(editor: EditorState, target: TranslationTarget): Pr
   } finally {
     finish();
     editor.subtitleStatus = '';
-    if (!abort.signal.aborted) editor.renderControls();
+    if (!abort.signal.aborted) changed(editor, 'look');
   }
 }

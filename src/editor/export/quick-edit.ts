@@ -5,6 +5,7 @@ import { layoutDesign } from '../../render/frame/layout-design';
 import { captionStyleQuickControls } from '../../render/text/text-settings';
 import { html, type Markup } from '../../shared/html';
 import { clamp, tenth } from '../../timeline/times';
+import { changedInPlace } from '../core/changed';
 import type { EditorClick, EditorField, EditorState } from '../core/state';
 
 // The fields of the result sheet. They change the project at once; the finished file stays as it is.
@@ -142,8 +143,8 @@ export function applyQuickEdits(editor: EditorState, { notifyError = false } = {
     const text = fieldOf(editor, id)?.value;
     if (text !== undefined && text !== field.shown(p)) field.take(p, text);
   }
+  changedInPlace(editor, 'look');
   paintStaleness(editor);
-  editor.updateVisualSoon();
   return isTaken;
 }
 

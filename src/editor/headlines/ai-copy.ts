@@ -7,6 +7,7 @@ import { isAbort } from '../../shared/abort';
 import { messageOf } from '../../shared/text';
 import { speechOf, textOf } from '../cards/card-copy';
 import { targetOf } from '../cards/card-list';
+import { changed } from '../core/changed';
 import type { Editable } from '../core/context';
 import type { CopyPatch, CopyTarget, CopyTargetId, EditorState, TextOptions } from '../core/state';
 import { tellProgress } from '../core/status-line';
@@ -109,8 +110,7 @@ async function work(editor: EditorState, write: () => Promise<string | undefined
     finish();
   }
   if (editor.abort.signal.aborted) return;
-  editor.renderControls();
-  editor.updateVisual();
+  changed(editor, 'copy');
   showInResult(editor);
   if (notice) editor.toast(notice);
 }
@@ -188,7 +188,6 @@ async function recommendEach(
   p.segmentCopyMode = 'per-segment';
   p.segmentCopy = editor.buildSegmentCopyList(indices) ?? p.segmentCopy;
   p.headline = targets[0]?.item.headline || p.headline;
-  editor.syncProjectRecState();
   editor.subtitleStatus = done;
   return notice;
 }

@@ -3,6 +3,7 @@ import { buildCombinedRecommendationHeadline, buildRecommendationHeadline } from
 import { spokenSummary } from '../../recommend/waveform-recommendations';
 import { html, type Markup } from '../../shared/html';
 import { copyOptions, speechOf, textOf } from '../cards/card-copy';
+import { repaint } from '../core/changed';
 import { actionLine, checkRow } from '../core/panel-parts';
 import type { CopyTarget, EditorClick, EditorField, EditorState } from '../core/state';
 
@@ -157,8 +158,7 @@ function takeHeadlineFromSpeech(editor: EditorState): void {
     target.item._headlineRecommended = false;
     editor.applyCopyPatchToActiveTarget({ headline, headlineEdited: false });
   }
-  editor.renderControls();
-  editor.updateVisual();
+  repaint(editor);
   editor.toast(headline ? '구간 대사를 바탕으로 상단 제목을 다시 추출했어요.' : NOTHING_SAID);
 }
 
@@ -179,7 +179,6 @@ function clearHeadline(editor: EditorState): void {
   const field = editor.find<HTMLTextAreaElement>('#edit-headline');
   if (field) field.value = '';
   editor.focusEditorField('#edit-headline');
-  editor.updateVisual();
 }
 
 const edits: Record<string, (editor: EditorState) => unknown> = {
@@ -190,8 +189,7 @@ const edits: Record<string, (editor: EditorState) => unknown> = {
   'rerecommend-reinterpretation': editor => editor.runRecommendReinterpretation({ rerecommend: true }),
   'regen-reinterpretation'(editor) {
     const isWritten = takeNoteFromSpeech(editor);
-    editor.renderControls();
-    editor.updateVisual();
+    repaint(editor);
     editor.toast(isWritten ? '구간 대사를 바탕으로 하단 재추천 문구를 다시 추출했어요.' : NOTHING_SAID);
   },
   'clear-headline': clearHeadline,
@@ -215,7 +213,6 @@ function typeNote(editor: EditorState, note: string): void {
   const box = editor.find<HTMLInputElement>('#edit-show-reinterpretation');
   if (box) box.checked = isShown;
   showNoteCount(editor, note);
-  editor.updateVisualSoon();
 }
 
 function showNoteCount({ find }: EditorState, note: string): void {
@@ -233,7 +230,6 @@ function showNote(editor: EditorState, isShown: boolean): void {
     if (field) field.value = note;
     showNoteCount(editor, note);
   }
-  editor.updateVisual();
 }
 
 export const copyInputs: EditorField<HTMLInputElement>[] = [
@@ -241,9 +237,6 @@ export const copyInputs: EditorField<HTMLInputElement>[] = [
   { field: '#edit-show-reinterpretation', run: (editor, box) => showNote(editor, box.checked) },
   {
     field: '#edit-headline',
-    run(editor, field) {
-      editor.applyCopyPatchToActiveTarget({ headline: field.value, headlineEdited: true });
-      editor.updateVisualSoon();
-    },
+    run: (editor, field) => editor.applyCopyPatchToActiveTarget({ headline: field.value, headlineEdited: true }),
   },
 ];

@@ -5,6 +5,7 @@ import { html, type Markup } from '../../shared/html';
 import { cardClip } from '../cards/card-clip';
 import { copyItems, fillCard, segmentCopyOf, writeCommentary } from '../cards/card-copy';
 import { chooseCard, joinTickedCards, loneCard, showCards, tickedCards } from '../cards/card-list';
+import { changed, changedInPlace } from '../core/changed';
 import type { Editable } from '../core/context';
 import { stageTime } from '../core/stage-data';
 import type { CopyPatch, CopySnapshot, CopyTarget, CopyTargetId, EditorClick, EditorState } from '../core/state';
@@ -156,30 +157,34 @@ function tabs(editor: EditorState): Markup {
 }
 
 function applyPatch(editor: EditorState, patch: CopyPatch): void {
-  const { p } = editor;
   const target = resolveTarget(editor);
   if (target.kind === 'seg') {
     Object.assign(target.item, textsOf(patch));
-    p.segmentCopyMode = 'per-segment';
-    return;
-  }
-  if (target.kind === 'shared') {
-    const changes = withMarks({ ...p, headlineEdited: p._globalHeadlineEdited }, patch);
-    const { headlineEdited, ...texts } = changes;
-    Object.assign(p, texts, headlineEdited !== undefined && { _globalHeadlineEdited: headlineEdited });
-    const [card, second] = editor.waveRecommendations;
-    if (card && !second) Object.assign(card, changes);
-    return;
-  }
-  const { index, item: card } = target;
+    editor.p.segmentCopyMode = 'per-segment';
+  } else if (target.kind === 'shared') patchClip(editor, patch);
+  else patchCard(editor, target, patch);
+  changedInPlace(editor, 'copy');
+}
+
+function patchClip({ p, waveRecommendations }: EditorState, patch: CopyPatch): void {
+  const changes = withMarks({ ...p, headlineEdited: p._globalHeadlineEdited }, patch);
+  const { headlineEdited, ...texts } = changes;
+  Object.assign(p, texts, headlineEdited !== undefined && { _globalHeadlineEdited: headlineEdited });
+  const [card, second] = waveRecommendations;
+  if (card && !second) Object.assign(card, changes);
+}
+
+function patchCard(
+  editor: EditorState,
+  { index, item: card }: Extract<CopyTarget, { kind: 'rec' }>,
+  patch: CopyPatch,
+): void {
   const changes = withMarks(card, patch);
   Object.assign(card, changes);
   if (loneCard(editor) === index) {
     const { headlineEdited: _, ...texts } = changes;
-    Object.assign(p, texts);
+    Object.assign(editor.p, texts);
   }
-  editor.syncProjectSegmentCopy();
-  editor.syncProjectRecState();
   editor.trimmer?.updateRecommendationCopy(index, changes);
 }
 
@@ -219,10 +224,8 @@ function selectTarget(editor: EditorState, wanted: CopyTargetId, seekVideo: bool
   if (seekVideo && target.kind !== 'shared') {
     editor.seekStage(target.kind === 'rec' ? cardClip(target.item).start : target.item.start);
   }
-  editor.syncProjectRecState();
-  if (editor.tab === 'caption') editor.renderControls();
-  editor.updateVisualSoon();
-  editor.updatePlayback();
+  if (editor.tab === 'caption') changed(editor, 'copy');
+  else changedInPlace(editor, 'copy');
 }
 
 /** Goes over to a card: by itself it becomes the clip. Collected ranges and combined clips stay as they are. */
@@ -235,6 +238,7 @@ function selectCard(editor: EditorState, card: Recommendation, index: number): v
   trimStep(editor, () => {
     chooseCard(editor, index);
     editor.applyCard(card);
+    changedInPlace(editor, 'range');
+    changed(editor, 'cards');
   });
-  showCards(editor);
 }

@@ -6,13 +6,14 @@ import { captionStyleQuickControls } from '../../render/text/text-settings';
 import { html, type Markup } from '../../shared/html';
 import { messageOf } from '../../shared/text';
 import { keptSegments, linesHeard } from '../../timeline/kept-time';
+import { setCorrectedLines } from '../cards/apply-card';
 import { hideSubtitles } from '../cards/card-list';
 import { isAtWork } from '../core/busy';
+import { changedInPlace } from '../core/changed';
 import type { Editable } from '../core/context';
 import { checkRow, fold } from '../core/panel-parts';
 import type { EditorClick, EditorField, EditorState } from '../core/state';
 import { tellStatus } from '../core/status-line';
-import { trimStep } from '../core/trim-step';
 import { commentaryCard, headlineCard } from '../headlines/copy-panel';
 import { voiceRow } from '../sound/voice-dialog';
 import { editSubtitleCue, subtitleCueControls } from '../subtitles/cue-edit';
@@ -127,26 +128,12 @@ function timingOf({ p }: EditorState): string {
 // One line of the timed subtitles
 
 function toggleLine(editor: EditorState, index: number): void {
-  const cue = editor.p.subtitleCues?.[index];
+  const { subtitleCues = [] } = editor.p;
+  const cue = subtitleCues[index];
   if (!cue || isAtWork(editor)) return;
-  changeLines(editor, () => {
-    cue.hidden = cue.hidden ? undefined : true;
-  });
-  editor.renderControls();
-  editor.updateVisual();
-  editor.toast(cue.hidden ? '영상·목소리는 유지하고 이 줄 자막만 숨겼어요.' : '이 줄 자막을 다시 표시해요.');
-}
-
-/** Changes the subtitles as one step of undo. The card of this range keeps the corrected lines too. */
-function changeLines(editor: EditorState, change: () => void): void {
-  trimStep(editor, () => {
-    change();
-    editor.p._subtitlesUserEdited = true;
-  });
-  editor.keepCuesInCard();
-  editor.syncAutoReinterpretation();
-  editor.syncActiveSelection();
-  editor.syncProjectRecState();
+  const hidden = cue.hidden ? undefined : true;
+  setCorrectedLines(editor, subtitleCues.with(index, { ...cue, hidden }));
+  editor.toast(hidden ? '영상·목소리는 유지하고 이 줄 자막만 숨겼어요.' : '이 줄 자막을 다시 표시해요.');
 }
 
 function correctLine(editor: EditorState, field: HTMLInputElement | HTMLTextAreaElement): void {
@@ -164,16 +151,12 @@ function correctLine(editor: EditorState, field: HTMLInputElement | HTMLTextArea
   }
   try {
     const correction = wordIndex === undefined ? { text: field.value } : { wordIndex, wordText: field.value };
-    const { subtitleCues } = editSubtitleCue(p, index, correction);
-    changeLines(editor, () => {
-      p.subtitleCues = subtitleCues;
-    });
+    setCorrectedLines(editor, editSubtitleCue(p, index, correction).subtitleCues ?? []);
   } catch (error) {
     editor.toast(messageOf(error, '자막을 고치지 못했어요.'));
     showCurrent();
     return;
   }
-  editor.updateVisual();
   tellStatus(editor, '원문 교정을 반영했어요. 원래 말한 시간은 유지됩니다.');
 }
 
@@ -207,7 +190,7 @@ function typeCaption(editor: EditorState, caption: string): void {
   showSwitches(editor);
   const counter = find('#caption-count');
   if (counter) counter.textContent = captionCount(caption);
-  editor.updateVisualSoon();
+  changedInPlace(editor, 'look');
 }
 
 function showSwitches({ p, find }: EditorState): void {
@@ -226,21 +209,21 @@ export const captionInputs: EditorField<HTMLInputElement>[] = [
     field: '#edit-caption-emphasis',
     run(editor, { value }) {
       if (value === 'off' || value === 'spoken' || value === 'keywords') editor.p.captionEmphasis = value;
-      editor.updateVisual();
+      changedInPlace(editor, 'look');
     },
   },
   {
     field: '#edit-caption-color',
     run(editor, { value }) {
       editor.p.captionEmphasisColor = value;
-      editor.updateVisual();
+      changedInPlace(editor, 'look');
     },
   },
   {
     field: '#edit-caption-keywords',
     run(editor, { value }) {
       editor.p.captionKeywords = value;
-      editor.updateVisualSoon();
+      changedInPlace(editor, 'look');
     },
   },
   {
@@ -256,7 +239,7 @@ export const captionInputs: EditorField<HTMLInputElement>[] = [
       editor.p.autoSubtitles = box.checked;
       if (box.checked) editor.p.hideSubtitles = false;
       showSwitches(editor);
-      editor.updateVisual();
+      changedInPlace(editor, 'look');
     },
   },
   { field: '#edit-caption', run: (editor, field) => typeCaption(editor, field.value) },
@@ -264,7 +247,7 @@ export const captionInputs: EditorField<HTMLInputElement>[] = [
     field: '#edit-channel',
     run(editor, { value }) {
       editor.p.channelName = value;
-      editor.updateVisualSoon();
+      changedInPlace(editor, 'look');
     },
   },
 ];

@@ -2,6 +2,7 @@ import { captionPreset, captionPresets } from '../../model/caption-presets';
 import type { CaptionPreset } from '../../model/look';
 import type { Project } from '../../model/project';
 import { html, type Markup } from '../../shared/html';
+import { changed, changedInPlace } from '../core/changed';
 import { checkRow, pressed } from '../core/panel-parts';
 import type { EditorClick, EditorField, EditorState } from '../core/state';
 import { segmentLabelBox } from './segment-label-box';
@@ -67,16 +68,14 @@ export const frameClicks: EditorClick[] = [
     run(editor, id) {
       editor.p.style = id;
       if (captionPreset(id).layout) editor.p.ratio = '9:16';
-      editor.renderControls();
-      editor.updateVisual();
+      changed(editor, 'look');
     },
   },
   {
     attribute: 'data-ratio',
     run(editor, ratio) {
       editor.p.ratio = ratio as Ratio;
-      editor.renderControls();
-      editor.updateVisual();
+      changed(editor, 'look');
     },
   },
 ];
@@ -85,6 +84,6 @@ export const titleField: EditorField = {
   field: '#edit-title',
   run(editor, { value }) {
     editor.p.title = value;
-    editor.updateVisualSoon();
+    changedInPlace(editor, 'look');
   },
 };

@@ -6,6 +6,7 @@ import {
   segmentLevelSamplePair,
 } from '../../render/frame/segment-levels';
 import { html, type Markup } from '../../shared/html';
+import { changed, changedInPlace } from '../core/changed';
 import { checkRow, fold, pressed } from '../core/panel-parts';
 import type { EditorClick, EditorField, EditorState } from '../core/state';
 
@@ -56,8 +57,7 @@ export const segmentLabelClicks: EditorClick[] = [
       const { p } = editor;
       p.segmentLevelStyle = resolveSegmentLevelStyle({ segmentLevelStyle: id });
       p.showSegmentLevel = true;
-      editor.renderControls();
-      editor.updateVisual();
+      changed(editor, 'look');
       if (p.segmentLevelStyle === 'custom') editor.focusEditorField('[data-segment-level-custom]');
       else editor.toast(`구간 표시를 '${segmentLevelSamplePair(p)}' 형식으로 바꿨어요.`);
     },
@@ -69,8 +69,7 @@ export const segmentLabelClicks: EditorClick[] = [
       if (!clock) return;
       editor.p.clockMode = clock.mode;
       editor.p.showCenterClock = clock.mode === 'center';
-      editor.renderControls();
-      editor.updateVisual();
+      changed(editor, 'look');
       editor.toast(clock.notice);
     },
   },
@@ -84,7 +83,7 @@ export const customLabelField: EditorField = {
     for (const element of editor.dialog.querySelectorAll('[data-segment-level-preview]')) element.textContent = sample;
     const box = editor.find<HTMLInputElement>('[data-segment-level]');
     if (box) box.checked = true;
-    editor.updateVisualSoon();
+    changedInPlace(editor, 'look');
   },
 };
 
@@ -92,7 +91,7 @@ export const segmentLabelBoxField: EditorField<HTMLInputElement> = {
   field: '[data-segment-level]',
   run(editor, box) {
     editor.p.showSegmentLevel = box.checked;
-    editor.updateVisual();
+    changedInPlace(editor, 'look');
     const sample = segmentLevelSamplePair(editor.p);
     editor.toast(box.checked ? `자막 쪽 '${sample}' 표시를 켰어요.` : '구간 표시를 껐어요.');
   },

@@ -10,6 +10,7 @@ import {
 } from '../../render/text/text-settings';
 import { html, type Markup } from '../../shared/html';
 import { messageOf } from '../../shared/text';
+import { changed, changedInPlace } from '../core/changed';
 import { fold } from '../core/panel-parts';
 import type { EditorClick, EditorField, EditorState } from '../core/state';
 import { voiceRow } from '../sound/voice-dialog';
@@ -50,7 +51,7 @@ function setTextStyle(editor: EditorState, change: Record<string, unknown>): voi
 function loadFonts(editor: EditorState): void {
   ensureTextFonts(editor.p).then(
     () => {
-      if (!editor.abort.signal.aborted) editor.updateVisual();
+      if (!editor.abort.signal.aborted) editor.updateVisualSoon();
     },
     error => editor.toast(messageOf(error, '글꼴을 불러오지 못했어요.')),
   );
@@ -67,15 +68,6 @@ const CHIPS = {
   'data-caption-valign': 'captionVAlign',
 } as const;
 
-/**
- * Paints the style chips where they are in sight: in the panel, or on the result sheet, whose edits go into the next
- * video.
- */
-function showChips(editor: EditorState): void {
-  if (editor.find('.export-quick-edit')) editor.refreshExportResult();
-  else editor.renderControls();
-}
-
 const chipClicks = Object.entries(CHIPS).map(
   ([attribute, field]): EditorClick => ({
     attribute: attribute as keyof typeof CHIPS,
@@ -83,8 +75,7 @@ const chipClicks = Object.entries(CHIPS).map(
     allowEmpty: field === 'captionColor',
     run(editor, value) {
       setTextStyle(editor, { [field]: value });
-      showChips(editor);
-      editor.updateVisual();
+      changed(editor, 'look');
       if (field === 'captionFont') loadFonts(editor);
     },
   }),
@@ -99,8 +90,7 @@ export const textClicks: EditorClick[] = [
       const { emphasisColor } = templateOf(editor).template.layout ?? {};
       editor.p.textStyle = undefined;
       if (emphasisColor) editor.p.captionEmphasisColor = emphasisColor;
-      editor.renderControls();
-      editor.updateVisual();
+      changed(editor, 'look');
     },
   },
 ];
@@ -138,7 +128,7 @@ function moveBox(editor: EditorState, slider: HTMLInputElement): void {
     const output = editor.find(`[data-box-value="${side}"]`);
     if (output) output.textContent = `${Math.round(10 * Number(boxes[side])) / 10}%`;
   }
-  editor.updateVisualSoon();
+  changedInPlace(editor, 'look');
 }
 
 type TextPlace = 'headlineX' | 'headlineY' | 'headlineScale' | 'captionX' | 'captionY' | 'captionScale';
@@ -149,7 +139,7 @@ function moveText(editor: EditorState, slider: HTMLInputElement): void {
   const value = editor.p.textStyle?.[key] ?? 0;
   const output = editor.find(`[data-text-value="${key}"]`);
   if (output) output.textContent = `${Math.round(key.endsWith('Scale') ? 100 * value : value)}%`;
-  editor.updateVisualSoon();
+  changedInPlace(editor, 'look');
 }
 
 export const textInputs: EditorField<HTMLInputElement>[] = [
@@ -159,7 +149,7 @@ export const textInputs: EditorField<HTMLInputElement>[] = [
     run(editor, { value }) {
       if (!validColor(value)) return;
       setTextStyle(editor, { captionColor: value });
-      editor.updateVisualSoon();
+      changedInPlace(editor, 'look');
       editor.applyExportQuickEdits();
     },
   },
@@ -168,7 +158,7 @@ export const textInputs: EditorField<HTMLInputElement>[] = [
     field: '[data-text-font]',
     run(editor, { dataset, value }) {
       setTextStyle(editor, { [dataset.textFont ?? '']: value });
-      editor.updateVisual();
+      changedInPlace(editor, 'look');
       loadFonts(editor);
     },
   },
@@ -181,7 +171,6 @@ export const boxColorField: EditorField<HTMLInputElement> = {
     if (!isBoxColor(key) || !validColor(value)) return;
     setBoxes(editor, { [key]: value });
     // A selector and a colour field show the same colour.
-    editor.renderControls();
-    editor.updateVisual();
+    changed(editor, 'look');
   },
 };

@@ -1,4 +1,5 @@
 import { musicRows } from '../../audio/music/bgm-actions';
+import { changed, changedInPlace } from '../core/changed';
 import type { EditorState } from '../core/state';
 
 // The music picker of the trim tab, and how it gets along with the stage.
@@ -12,12 +13,10 @@ export const {
   setMusic(editor, bgm, change) {
     editor.p.bgm = bgm;
     // The picker isn't drawn anew under the finger.
-    if (change === 'vol') return editor.updateVisualSoon();
+    if (change === 'vol') return changedInPlace(editor, 'music');
     if (!bgm) editor.bgmStagePlaying = false;
     else if (change !== 'mode') editor.stageMuted = false;
-    editor.syncStageAudio();
-    editor.renderBgmTool();
-    editor.updateVisual();
+    changed(editor, 'music');
   },
   pickers: editor => [editor.find('.trim-bgm-tool')].filter(picker => picker instanceof Element),
   paintPickers: editor => editor.renderBgmTool(),

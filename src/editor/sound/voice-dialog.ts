@@ -2,6 +2,7 @@ import { dubbingControl } from '../../audio/voice/dubbing-control';
 import { editorRenderKey } from '../../model/render-key';
 import type { Markup } from '../../shared/html';
 import { isAtWork } from '../core/busy';
+import { changed, settle } from '../core/changed';
 import type { EditorState } from '../core/state';
 import { translateHere } from '../widgets/device-translator';
 
@@ -34,11 +35,10 @@ export async function openVoiceDialog(editor: EditorState): Promise<void> {
       } catch (error) {
         // The dialog stays open to try again: the project has to be the one that it was opened on.
         Object.assign(p, { dubbing, outputLanguage, aiLanguage, displayTranslation });
-        editor.syncActiveSelection();
+        settle(editor);
         throw error;
       }
-      editor.renderControls();
-      editor.updateVisual();
+      changed(editor, 'look');
     },
   });
 }

@@ -1,6 +1,7 @@
 import { html, setMarkup } from '../../shared/html';
 import { patchMarkup } from '../../shared/patch';
 import { clamp } from '../../timeline/times';
+import { changed, changedInPlace } from '../core/changed';
 import { videoScale } from '../core/stage-data';
 import type { EditorClick, EditorField, EditorState } from '../core/state';
 
@@ -49,15 +50,13 @@ export function renderScaleTool(editor: EditorState): void {
 
 function setScale(editor: EditorState, value: number): void {
   editor.p.videoScale = videoScale({ videoScale: value });
-  editor.updateVisual();
-  editor.renderScaleTool();
+  changed(editor, 'scale');
   editor.toast(`영상 배율을 ${percentOf(editor.p.videoScale)}%로 바꿨어요.`);
 }
 
 function setFit(editor: EditorState, fit: 'cover' | 'contain'): void {
   editor.p.fit = fit;
-  editor.updateVisual();
-  editor.renderScaleTool();
+  changed(editor, 'scale');
 }
 
 export const scaleClicks: EditorClick[] = [
@@ -84,7 +83,7 @@ export const scaleSlider: EditorField<HTMLInputElement> = {
   run(editor, slider) {
     const scale = videoScale({ videoScale: slider.valueAsNumber / 100 });
     editor.p.videoScale = scale;
-    editor.updateVisualSoon();
+    changedInPlace(editor, 'scale');
     const section = slider.closest('.trim-scale-tool');
     showBadge(editor);
     for (const button of section?.querySelectorAll<HTMLElement>('[data-video-scale]') ?? []) {

@@ -10,6 +10,7 @@ import { clamp, thousandth } from '../../timeline/times';
 import { trimSnapshot } from '../../timeline/trim-history';
 import { cleanTranscriptCues } from '../cards/cue-data';
 import { LONG_SOURCE, takeFirstSubtitles } from '../cards/rec-search';
+import { repaint } from '../core/changed';
 import { fillIn, isPlannedClip } from '../core/looking';
 import type { EditorState } from '../core/state';
 
@@ -46,8 +47,7 @@ function takeSource(editor: EditorState, video: HTMLVideoElement, duration: numb
 
   video.currentTime = p.start;
   editor.find<HTMLInputElement>('#video-scrub')?.setAttribute('max', String(duration));
-  editor.renderControls();
-  editor.updateVisual();
+  repaint(editor);
   editor.updatePlayback();
   restoreScrolls(editor);
   void readCaptions(editor);

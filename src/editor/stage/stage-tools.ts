@@ -5,6 +5,7 @@ import { html, setMarkup } from '../../shared/html';
 import { patchMarkup } from '../../shared/patch';
 import { playedSeconds } from '../../timeline/kept-time';
 import { isAtWork } from '../core/busy';
+import { repaint } from '../core/changed';
 import { shownProject, startOfPlayback } from '../core/stage-data';
 import type { EditorClick, EditorField, EditorState } from '../core/state';
 import { createEditorPreview } from '../widgets/zoom-viewer';
@@ -125,8 +126,7 @@ function editText(editor: EditorState, field: 'headline' | 'caption'): void {
   }
   if (editor.tab !== 'caption') editor.jumpedFromTab = editor.tab;
   editor.tab = 'caption';
-  editor.renderControls();
-  editor.updateVisual();
+  repaint(editor);
   editor.focusEditorField(`#edit-${field}`);
 }
 

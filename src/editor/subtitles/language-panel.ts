@@ -5,6 +5,7 @@ import type { OutputLanguage } from '../../model/translation';
 import { isAbort } from '../../shared/abort';
 import { html, type Markup } from '../../shared/html';
 import { messageOf } from '../../shared/text';
+import { changed } from '../core/changed';
 import { fold } from '../core/panel-parts';
 import type { EditorClick, EditorState } from '../core/state';
 import { tellProgress } from '../core/status-line';
@@ -61,8 +62,7 @@ async function translateQuickly(editor: EditorState, target: string, chip: HTMLE
     chip.toggleAttribute('disabled', false);
   }
   editor.subtitleStatus = notice;
-  editor.renderControls();
-  editor.updateVisual();
+  changed(editor, 'look');
   editor.toast(notice);
 }
 
@@ -76,13 +76,12 @@ function translateInDetail(editor: EditorState): void {
     signal: abort.signal,
     onSelect(language: OutputLanguage) {
       p.outputLanguage = language;
-      editor.renderControls();
+      changed(editor, 'look');
     },
     onApply(translation: typeof p.displayTranslation) {
       p.displayTranslation = translation;
       editor.subtitleStatus = '제목·자막 번역을 적용했어요. 새 영상에 반영됩니다.';
-      editor.renderControls();
-      editor.updateVisual();
+      changed(editor, 'look');
     },
   });
 }
@@ -96,8 +95,7 @@ export const languageClicks: EditorClick[] = [
     run(editor) {
       editor.p.subtitleLanguage = 'original';
       editor.subtitleStatus = '원본 언어 자막을 사용합니다. 기존 번역 데이터는 보존됩니다.';
-      editor.renderControls();
-      editor.updateVisual();
+      changed(editor, 'look');
     },
   },
 ];

@@ -4,11 +4,12 @@ import { bridgeSubtitleCueGaps } from '../../recommend/waveform-recommendations'
 import { isAbort } from '../../shared/abort';
 import { messageOf } from '../../shared/text';
 import { subtitleCues } from '../../speech/transcript/ai-highlights-data';
+import { setCorrectedLines } from '../cards/apply-card';
 import { takeHeadline } from '../cards/card-clip';
 import { loneCard } from '../cards/card-list';
 import { isAtWork } from '../core/busy';
+import { repaint } from '../core/changed';
 import type { EditorClick, EditorState } from '../core/state';
-import { trimStep } from '../core/trim-step';
 
 /** The buttons that make subtitles from what is said in the range, recognised on the device. */
 export const speechCaptionClicks: EditorClick[] = [
@@ -32,7 +33,7 @@ async function recogniseRange(editor: EditorState): Promise<void> {
   editor.analyzing = true;
   editor.captionController = new AbortController();
   editor.video?.pause();
-  editor.renderControls();
+  repaint(editor);
   let notice = 'Whisper 단어 시간표와 색상 강조를 적용했어요.';
   try {
     await writeSubtitles(editor, editor.captionController.signal);
@@ -44,8 +45,7 @@ async function recogniseRange(editor: EditorState): Promise<void> {
   editor.analyzing = false;
   if (abort.signal.aborted) return;
   editor.toast(notice);
-  editor.renderControls();
-  editor.updateVisual();
+  repaint(editor);
 }
 
 async function writeSubtitles(editor: EditorState, signal: AbortSignal): Promise<void> {
@@ -67,17 +67,11 @@ async function writeSubtitles(editor: EditorState, signal: AbortSignal): Promise
   const cues = bridgeSubtitleCueGaps(subtitleCues(segments), { clipStart: range.start, clipEnd: range.end });
   const [first] = cues;
   if (!first) throw new Error('선택 구간에서 말소리를 찾지 못했어요.');
-  trimStep(editor, () => {
-    p.subtitleCues = cues;
-    p._subtitlesUserEdited = true;
-  });
-  p.autoSubtitles = true;
+  setCorrectedLines(editor, cues);
   p.subtitleLanguage = 'original';
   p.captionEmphasis = 'spoken';
   p.captionEmphasisColor ||= EMPHASIS_COLOR;
   p.asrEngine = engine;
-  editor.keepCuesInCard();
-  editor.syncAutoReinterpretation();
   takeHeadlineOfCard(editor);
   editor.seekStage(Math.min(range.end, first.start + 0.05));
 }

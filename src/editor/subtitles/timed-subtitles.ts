@@ -1,4 +1,5 @@
 import type { SubtitleCue } from '../../model/transcript';
+import { setCorrectedLines } from '../cards/apply-card';
 import { isAtWork } from '../core/busy';
 import type { EditorState } from '../core/state';
 import { openSubtitleEditor } from '../widgets/subtitle-dialog-ui';
@@ -38,19 +39,10 @@ function editTimedSubtitles(editor: EditorState): void {
   });
 }
 
-/** Takes the lines from the subtitle dialog as one step of undo, like every other change of the cues. */
+/** Takes the lines from the subtitle dialog and notes how they were recognised. */
 function takeCorrections(editor: EditorState, cues: SubtitleCue[], recognised: SubtitleCue[] | undefined): void {
-  const { p } = editor;
-  editor.beginTrimEdit();
-  p.subtitleCues = cues;
-  p._subtitlesUserEdited = true;
-  p.autoSubtitles = true;
-  if (recognised) p.asrSubtitleCues = recognised;
-  editor.keepCuesInCard();
-  editor.syncAutoReinterpretation();
-  editor.finishTrimEdit();
+  if (recognised) editor.p.asrSubtitleCues = recognised;
   editor.subtitleStatus = '대사 교정을 적용했어요. 새 영상으로 만들어 저장하세요.';
-  editor.renderControls();
-  editor.updateVisual();
+  setCorrectedLines(editor, cues);
   editor.toast('자막 교정을 적용했어요. 기존 완성 파일은 유지됩니다.');
 }

@@ -6,6 +6,7 @@ import { nextRange, previewSteps, removeQueuedRange, restoreQueuedRange } from '
 import { trimViewport } from '../../timeline/trim-range';
 import { fieldsOfRange } from '../cards/clip-edits';
 import { cleanTranscriptCues } from '../cards/cue-data';
+import { repaint } from '../core/changed';
 import type { EditorState } from '../core/state';
 
 type ManualRanges = Pick<
@@ -101,8 +102,7 @@ function open(editor: EditorState, index: number): void {
   editor.trimmer?.destroy();
   editor.trimmer = undefined;
   editor.seekStage(p.start);
-  editor.renderControls();
-  editor.updateVisualSoon();
+  repaint(editor);
 }
 
 /**
@@ -175,8 +175,7 @@ function remove(editor: EditorState, index: number): void {
   if (wasActive && items.length) {
     open(editor, Math.min(index, items.length - 1));
   } else {
-    editor.renderControls();
-    editor.updateVisualSoon();
+    repaint(editor);
   }
 }
 

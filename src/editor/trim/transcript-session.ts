@@ -6,8 +6,10 @@ import { isHeard, keptSeconds, keptSegments, linesHeard } from '../../timeline/k
 import { sanitizeProjectCuts } from '../../timeline/tidy-cuts';
 import { clamp, overlapSeconds, SHORTEST_SECONDS, thousandth } from '../../timeline/times';
 import { cutOutTrimRange, restoreCutOutRange } from '../../timeline/trim-range';
+import { setCorrectedLines } from '../cards/apply-card';
 import { chooseCard, hideSubtitles } from '../cards/card-list';
 import { fitCards, keptAfterMove, setSubtitles } from '../cards/clip-edits';
+import { changed, repaint } from '../core/changed';
 import type { EditorState } from '../core/state';
 import { trimStep } from '../core/trim-step';
 import { mountTranscriptTrimmer, type TranscriptLine, transcriptBoundary } from '../widgets/transcript-trimmer';
@@ -53,8 +55,7 @@ function showTranscript(editor: EditorState): void {
     onPlayCueLine: ({ key, start, end, text }) => editor.playSingleCueLine({ key, start, end, text }),
     onCreateCaptions() {
       editor.tab = 'caption';
-      editor.renderControls();
-      editor.updateVisual();
+      repaint(editor);
     },
     onToggleHideSubtitles(hidden) {
       hideSubtitles(editor, hidden);
@@ -81,14 +82,9 @@ function selectCard(editor: EditorState, index: number): void {
     editor.ensureWaveRecCopy(card, index);
     chooseCard(editor, index);
     editor.applyCard(card);
+    changed(editor, 'range', 'lines');
   });
-  showClip(editor, editor.p.start);
-}
-
-function showClip(editor: EditorState, time: number): void {
-  editor.seekStage(time);
-  editor.renderControls();
-  editor.updateVisual();
+  editor.seekStage(editor.p.start);
 }
 
 // Subtitles
@@ -107,21 +103,12 @@ function subtitleOf(cues: SubtitleCue[], line: TimeSpan): SubtitleCue | undefine
   return nearest && shared(nearest) >= (line.end - line.start) / 2 ? nearest : undefined;
 }
 
-function setCorrected(editor: EditorState, cues: SubtitleCue[]): void {
-  trimStep(editor, () => {
-    Object.assign(editor.p, { subtitleCues: cues, autoSubtitles: true, _subtitlesUserEdited: true });
-    editor.keepCuesInCard();
-  });
-  editor.updateVisual();
-  showTranscript(editor);
-}
-
 function hideLine(editor: EditorState, lines: TranscriptLine[], line: TranscriptLine): void {
   const cues = subtitlesOf(editor, lines);
   const shown = subtitleOf(cues, line);
   if (!shown) return;
   const hidden = shown.hidden ? undefined : true;
-  setCorrected(
+  setCorrectedLines(
     editor,
     cues.map(cue => (cue === shown ? { ...cue, hidden } : cue)),
   );
@@ -135,7 +122,7 @@ function correctLine(editor: EditorState, lines: TranscriptLine[], line: Transcr
   const corrected = shown
     ? cues.map(cue => (cue === shown ? withText(cue, text) : cue))
     : [...cues, withText({ start, end, text }, text)].sort((a, b) => a.start - b.start);
-  setCorrected(editor, corrected);
+  setCorrectedLines(editor, corrected);
   editor.toast('자막 문장을 수정했어요.');
 }
 
@@ -165,6 +152,7 @@ function reshape(editor: EditorState, clip: ClipRange, lines: TranscriptLine[]):
     editor.linesLeftOut = [...leftOut, ...(editor.linesLeftOut ?? []).filter(line => !isHeard(line, leftOut))];
     if (p.autoSubtitles) setSubtitles(p, heard, waveRecKind);
     fitCards(cards, cards[editor.activeRecIndex()], p);
+    changed(editor, 'range', 'lines');
   });
 }
 
@@ -176,7 +164,7 @@ function moveEdge(editor: EditorState, lines: TranscriptLine[], line: Transcript
   const range = isSameClip ? moved : transcriptBoundary(p, line, key, duration);
   const cuts = isSameClip ? keptAfterMove({ ...p, cuts: [...(p.cuts ?? []), line] }, range) : undefined;
   reshape(editor, { ...range, cuts }, lines);
-  showClip(editor, key === 'start' ? p.start : Math.max(p.start, p.end - 0.1));
+  editor.seekStage(key === 'start' ? p.start : Math.max(p.start, p.end - 0.1));
 }
 
 function cutLine(editor: EditorState, lines: TranscriptLine[], line: TranscriptLine): void {
@@ -194,7 +182,7 @@ function cutLine(editor: EditorState, lines: TranscriptLine[], line: TranscriptL
     p.autoSubtitles = true;
     reshape(editor, result, lines);
   });
-  showClip(editor, span.end < p.end - 0.05 ? span.end : p.start);
+  editor.seekStage(span.end < p.end - 0.05 ? span.end : p.start);
   editor.toast(`대사와 해당 구간·목소리(${result.removedSeconds}초)를 함께 잘라냈어요.`);
 }
 
@@ -207,7 +195,7 @@ function restoreLine(editor: EditorState, lines: TranscriptLine[], line: Transcr
   const kept = keptSegments(p);
   const result = restoreCutOutRange(withRest(line, kept), duration, kept);
   reshape(editor, result, lines);
-  showClip(editor, clamp(line.start, p.start, p.end - 0.05));
+  editor.seekStage(clamp(line.start, p.start, p.end - 0.05));
   editor.toast('잘라냈던 대사와 목소리 구간을 복구했어요.');
 }
 

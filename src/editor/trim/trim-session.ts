@@ -16,6 +16,7 @@ import { cardOfClip } from '../../trimmer/trimmer-state';
 import { loneCard, workOnCard } from '../cards/card-list';
 import { addLinesAtEdges, fieldsOfRange, fitCards, keptAfterMove, setSubtitles } from '../cards/clip-edits';
 import { recTranscriptCues } from '../cards/cue-data';
+import { changed, changedInPlace } from '../core/changed';
 import type { EditorState } from '../core/state';
 
 type TrimSession = Pick<
@@ -77,10 +78,9 @@ function finish(editor: EditorState): void {
   if (before.cuts && !isSame(segmentsInside(before.cuts, p), p.cuts ?? [])) {
     trimmer?.setRange(p.start, p.end, p.cuts ?? null);
   }
-  if (hasChanged) editor.syncAutoReinterpretation();
-  editor.syncActiveSelection();
+  if (hasChanged) changedInPlace(editor, 'range');
+  else changedInPlace(editor);
   showHistory(editor, editor.history);
-  editor.updateVisualSoon();
 }
 
 const speechOf = ({ editorTranscript, context }: EditorState): Speech => editorTranscript ?? context.transcript ?? [];
@@ -129,11 +129,8 @@ function restore(editor: EditorState, direction: 'undo' | 'redo'): void {
   editor.trimAfter = trimSnapshot(p);
   const card = editor.activeRecIndex();
   if (card >= 0 && loneCard(editor) >= 0 && !editor.manualSelections.length) workOnCard(editor, card);
-  editor.syncAutoReinterpretation();
-  editor.syncActiveSelection();
   editor.seekStage(p.start);
-  editor.renderControls();
-  editor.updateVisualSoon();
+  changed(editor, 'range', 'lines');
   editor.toast(direction === 'redo' ? '자르기를 다시 적용했어요.' : '이전 자르기로 되돌렸어요.');
 }
 
@@ -197,25 +194,17 @@ function changeRange(editor: EditorState, range: TimeSpan, seekTime: number, cut
     p.cuts = p.autoSilence ? undefined : keptAfterMove(before, p);
   }
   sanitizeProjectCuts(p);
-  // Under a finger that moves, what takes longer waits for the end of the edit.
-  if (!trimBefore) {
-    editor.syncAutoReinterpretation();
-    editor.syncActiveSelection();
-  }
   editor.rangePreview?.stop();
   video?.pause();
   if (video) video.currentTime = seekTime;
-  editor.updateVisualSoon();
-  editor.updatePlayback();
-  editor.renderTrimBlurTool();
+  changedInPlace(editor, 'range');
 }
 
 function noteCutOut(editor: EditorState, result: CutOutResult & { silentToast?: boolean }): void {
   const { p } = editor;
   if (p.subtitleCues?.length) p.subtitleCues = linesHeard(p.subtitleCues, keptSegments(result));
   editor.trimAfter = trimSnapshot(p);
-  editor.syncAutoReinterpretation();
-  editor.updateVisual();
+  changedInPlace(editor, 'lines');
   if (result.silentToast) return;
   const { removedSeconds, keptSeconds } = result;
   editor.toast(`선택 구간(${removedSeconds}초)을 잘라냈어요. 남은 길이 ${keptSeconds}초`);
@@ -232,5 +221,5 @@ function resetRange(editor: EditorState, usual: TimeSpan): void {
   editor.trimmer?.setRange(start, end, null);
   const lines = recTranscriptCues(editor.editorTranscript, card, waveRecKind);
   if (lines.length) setSubtitles(p, lines, waveRecKind);
-  editor.syncProjectRecState();
+  changedInPlace(editor, 'range', 'lines');
 }
