@@ -123,6 +123,7 @@ function newTrimmer(options: AudioTrimmerOptions, parts: TrimmerParts, signal: A
     preview: undefined,
 
     allCues: copyOf(options.cues),
+    title: options.title,
     recommendations: copyOf(options.recommendations),
     selectedRecs: new Set(options.selectedRecommendations?.slice(0, MAX_SELECTED)),
     recStatus: options.recommendStatus ?? '',

@@ -3,7 +3,7 @@ import { cleanCue } from '../copy/cue-text';
 import { buildRecommendationHeadline } from '../copy/headline';
 import { resolveMusicPhraseMeta } from '../copy/music-settings';
 import type { KeptSegment, TimeSpan } from '../model/ranges';
-import type { Recommendation, RecommendationCue, RecommendKind } from '../model/recommendation';
+import type { CopyOptions, Recommendation, RecommendationCue, RecommendKind } from '../model/recommendation';
 import type { SubtitleCue } from '../model/transcript';
 import { spokenSummary } from '../recommend/recommendation-data';
 import { keptSpan, totalSeconds } from '../timeline/kept-time';
@@ -13,7 +13,7 @@ import type { Side, Trimmer } from './trimmer-state';
 // The cards of the recommendations: their lines and texts, and what is said just before and after them.
 
 /** What the texts of a card are made from. */
-export type CardSource = Pick<Trimmer, 'allCues' | 'recommendKind' | 'music'>;
+export type CardSource = Pick<Trimmer, 'allCues' | 'recommendKind' | 'music' | 'title'>;
 
 export const kindOf = ({ recommendKind }: CardSource, card: Recommendation): RecommendKind =>
   card.recommendKind ?? recommendKind;
@@ -94,24 +94,38 @@ function standInLines(source: CardSource, card: Recommendation, kind: RecommendK
   ];
 }
 
-/** Writes the headline and the commentary of a card that has none, unless the creator cleared them. */
-export function ensureRecCopyFields(source: CardSource, card: Recommendation): void {
+/**
+ * Writes the headline and the commentary that a card lacks, unless the creator cleared them. `spoken` answers what is
+ * said in the card.
+ */
+export function fillCardTexts(card: Recommendation, options: CopyOptions, spoken: () => SubtitleCue[]): void {
   card.showReinterpretation ??= true;
   const needsHeadline = !card.headlineEdited && !card.headline?.trim();
   const needsNote = !card.reinterpretationEdited && !card.reinterpretationNote?.trim();
   if (!needsHeadline && !needsNote) return;
 
-  const cues = cuesForRecommendation(source, card).filter(({ standIn }) => !standIn);
+  const cues = spoken();
   const transcript = cues.flatMap(({ text }) => text.trim() || []).join(' ') || spokenSummary(card);
+  const given = { ...options, cues };
+  if (needsHeadline) card.headline = buildRecommendationHeadline(cues[0]?.text ?? '', transcript, given);
+  if (needsNote)
+    card.reinterpretationNote = buildReinterpretationNote({ ...given, transcript, headline: card.headline });
+}
+
+/** Fills the texts of a card that came without them. */
+export function ensureRecCopyFields(source: CardSource, card: Recommendation): void {
   const { id: phraseStyle, customPhrase } = phraseOf(source, card);
-  const options = { cues, kind: kindOf(source, card), phraseStyle, customPhrase };
-  if (needsHeadline) {
-    card.headline = buildRecommendationHeadline(cues[0]?.text ?? '', transcript, options) || card.headline;
-  }
-  if (needsNote) {
-    const note = buildReinterpretationNote({ ...options, transcript, headline: card.headline ?? '' });
-    card.reinterpretationNote = note || card.reinterpretationNote;
-  }
+  const options = { kind: kindOf(source, card), title: source.title, phraseStyle, customPhrase };
+  fillCardTexts(card, options, () => linesSaidIn(source, card));
+}
+
+/** What is said in a card. Unlike the lines that it shows, they are as they were recognised, and nothing stands in. */
+function linesSaidIn(source: CardSource, card: Recommendation): SubtitleCue[] {
+  const own = (card.cues ?? []).filter(({ standIn }) => !standIn);
+  if (card._cuesEdited) return own;
+  const kind = kindOf(source, card);
+  const spoken = cleanPool(source.allCues, kind).filter(cue => overlapSeconds(cue, card) >= 0.12);
+  return (spoken.length ? spoken : own.map(cue => cleanCue(cue, kind))).filter(hasText);
 }
 
 export function formatRecSmallSummary(card: Recommendation): string {

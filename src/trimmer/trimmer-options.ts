@@ -154,6 +154,8 @@ export interface AudioTrimmerOptions
   emptySelection?: boolean;
   canRestoreSelection?: boolean;
 
+  /** The title of the source, which the texts of its cards take into account. */
+  title?: string;
   /** The lines of the whole source. */
   cues?: SubtitleCue[];
   recommendations?: Recommendation[];

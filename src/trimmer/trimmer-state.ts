@@ -80,6 +80,8 @@ export interface Trimmer {
   preview: PreviewState | undefined;
 
   allCues: SubtitleCue[];
+  /** The title of the source, which its cards' texts take into account. */
+  readonly title?: string;
   recommendations: Recommendation[];
   selectedRecs: Set<number>;
   recStatus: string;

@@ -1,11 +1,11 @@
 import { buildCombinedReinterpretationNote, buildReinterpretationNote } from '../../copy/commentary';
-import { buildRecommendationHeadline } from '../../copy/headline';
 import { captionPreset } from '../../model/caption-presets';
 import type { CopyItem, CopyOptions, Recommendation } from '../../model/recommendation';
 import type { SegmentCopyEntry } from '../../model/segment-copy';
 import type { SubtitleCue } from '../../model/transcript';
 import { type Speech, spokenSummary } from '../../recommend/waveform-recommendations';
 import { linesHeard } from '../../timeline/kept-time';
+import { fillCardTexts } from '../../trimmer/rec-cards';
 import type { CopyTarget, EditorState } from '../core/state';
 import { cardClip } from './card-clip';
 import { cleanTranscriptCues, recTranscriptCues } from './cue-data';
@@ -48,20 +48,11 @@ export function speechOf(editor: EditorState, { kind, item }: CopyTarget): Speec
   return linesHeard(cleanTranscriptCues(knownSpeech(editor), waveRecKind), [item]);
 }
 
+/** Gives a card the texts that it lacks. */
 export function fillCard(editor: EditorState, card: Recommendation, index: number): void {
   card.label ||= `추천 ${index + 1}`;
-  card.showReinterpretation ??= true;
-  const needsHeadline = !card.headlineEdited && !card.headline?.trim();
-  const needsNote = !card.reinterpretationEdited && !card.reinterpretationNote?.trim();
-  if (!needsHeadline && !needsNote) return;
-
-  const cues = linesOfCard(editor, card);
-  const transcript = textOf(cues) || spokenSummary(card);
-  const options = { ...copyOptions(editor), kind: card.recommendKind ?? editor.waveRecKind, cues };
-  if (needsHeadline) card.headline = buildRecommendationHeadline(cues[0]?.text ?? '', transcript, options);
-  if (needsNote) {
-    card.reinterpretationNote = buildReinterpretationNote({ ...options, transcript, headline: card.headline });
-  }
+  const options = { ...copyOptions(editor), kind: card.recommendKind ?? editor.waveRecKind };
+  fillCardTexts(card, options, () => linesOfCard(editor, card));
 }
 
 const cardsByStart = ({ waveRecommendations }: EditorState, indices: number[]) =>

@@ -4,6 +4,7 @@ import type { Recommendation } from '../../model/recommendation';
 import type { TranscriptSegment } from '../../model/transcript';
 import { testCard } from '../../recommend/testing';
 import { setMarkup } from '../../shared/html';
+import { type CardSource, cuesForRecommendation, ensureRecCopyFields } from '../../trimmer/rec-cards';
 import type { Editable } from '../core/context';
 import type { EditorState } from '../core/state';
 import { copyTargetClicks, copyTargets, showCopyTarget } from '../headlines/copy-targets';
@@ -201,6 +202,20 @@ test('what a card tells of itself never gets into the video; what is recognised 
     '',
     expect.stringContaining('묵은 김치'),
   ]);
+});
+
+test('a card has the same texts whether the editor or the trimmer fills them in', () => {
+  const only = line(31, 36, '선크림은 먼저 발라요, 그리고 3분을 기다려 주세요');
+  const editor = openCards({ editorTranscript: [only] }, { title: '여름 피부 관리' });
+  const empty = card(30, 50, { headline: '', reinterpretationNote: '' });
+  const filled = structuredClone(empty);
+  editor.ensureWaveRecCopy(filled);
+  const music = { targetDuration: 26, preRoll: 3, phraseStyle: 'killing', customPhrase: '' } as const;
+  const source: CardSource = { allCues: [only], recommendKind: 'talk', music, title: editor.sourceTitleHint() };
+  cuesForRecommendation(source, empty);
+  ensureRecCopyFields(source, empty);
+  expect(filled).toMatchObject({ headline: empty.headline, reinterpretationNote: empty.reinterpretationNote });
+  expect([filled.headline, filled.reinterpretationNote]).not.toContain('');
 });
 
 test('a card that is worked on is the only ticked one, so that its texts reach the clip', () => {

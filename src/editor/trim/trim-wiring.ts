@@ -49,6 +49,7 @@ function recommendationOptions(editor: EditorState) {
   const { p } = editor;
   return {
     ...cardOptions(editor),
+    title: editor.sourceTitleHint(),
     cues: trimmerCues(editor),
     recommendations: editor.waveRecommendations,
     selectedRecommendations: editor.selectedWaveRecs,
