@@ -109,7 +109,6 @@ export function testEditor(project: Partial<Editable> = {}, state: Partial<Edito
       onRecommendationKindChange: vi.fn(),
       onMusicTuningChange: vi.fn(),
     },
-    activeRecIndex: vi.fn(() => -1),
     sourceTitleHint: vi.fn(() => p.title),
     defaultRecIndex: vi.fn(() => 0),
     refreshRecommendations: vi.fn(() => editor.waveRecommendations),

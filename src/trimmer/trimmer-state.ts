@@ -128,20 +128,29 @@ const isClipOf = (card: Recommendation, clip: TimeSpan) => isSameSpan(card, clip
 
 export const isRecMatch = (t: Trimmer, card: Recommendation): boolean => isClipOf(card, t.range);
 
-/** Place of the card that a clip belongs to, or −1: one of its span, else one that it plays a part of, else one around it. */
-export function cardOfClip(cards: readonly Recommendation[], clip: ClipRange): number {
-  const rules: ((card: Recommendation) => unknown)[] = [
-    card => isClipOf(card, clip),
-    card => clip.cuts?.some(segment => overlapSeconds(segment, card) > 0),
-    card => holdsSpan(card, clip),
-  ];
-  const places = rules.map(rule => cards.findIndex(rule));
-  return places.find(place => place >= 0) ?? -1;
+/** How the times of a clip tell its card: it has the card's span, else plays a part of it, else lies inside it. */
+const signs: readonly ((card: Recommendation, clip: ClipRange) => boolean | undefined)[] = [
+  isClipOf,
+  (card, { cuts }) => cuts?.some(segment => overlapSeconds(segment, card) > 0),
+  holdsSpan,
+];
+
+/** The card that a clip belongs to by its times. `known`: the one that it was made from, which it may have left since. */
+export function cardOfClip(
+  cards: readonly Recommendation[],
+  clip: ClipRange,
+  known?: Recommendation,
+): Recommendation | undefined {
+  if (known && cards.includes(known) && signs.some(isSign => isSign(known, clip))) return known;
+  for (const isSign of signs) {
+    const card = cards.find(other => isSign(other, clip));
+    if (card) return card;
+  }
+  return undefined;
 }
 
 /** The card that the range belongs to. */
-export const activeRec = (t: Trimmer): Recommendation | undefined =>
-  t.recommendations[cardOfClip(t.recommendations, currentClip(t))];
+export const activeRec = (t: Trimmer): Recommendation | undefined => cardOfClip(t.recommendations, currentClip(t));
 
 /** The span inside which cut-out time is counted: a card whose start or end was cut off has lost that too. */
 export function cutBounds(t: Trimmer): TimeSpan {

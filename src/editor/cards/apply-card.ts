@@ -6,6 +6,7 @@ import { changed } from '../core/changed';
 import type { EditorState } from '../core/state';
 import { trimStep } from '../core/trim-step';
 import { cardClip, takeCommentary, takeHeadline } from './card-clip';
+import { clipCard } from './card-list';
 import { setCardLines, setSubtitles } from './clip-edits';
 import { recTranscriptCues } from './cue-data';
 
@@ -14,6 +15,7 @@ export function cardToClip(editor: EditorState): Pick<EditorState, 'applyCard' |
   return {
     applyCard(card, { headline = true, commentary = true, cues = true } = {}) {
       const { p } = editor;
+      editor.madeFrom = card;
       // What they tell of the cuts no longer holds: a later change of the range would drop the card's own.
       Object.assign(p, { cuts: undefined, autoSilence: undefined, silenceAnalysis: undefined }, cardClip(card));
       if (headline) takeHeadline(p, card);
@@ -38,8 +40,9 @@ function takeCues({ p, editorTranscript, waveRecKind }: EditorState, card: Recom
 }
 
 /** Copies the clip's subtitles into its card. The lines that the clip doesn't play stay as the card has them. */
-function keepCues({ p, editorTranscript, waveRecKind, waveRecommendations, activeRecIndex }: EditorState): void {
-  const card = waveRecommendations[activeRecIndex()];
+function keepCues(editor: EditorState): void {
+  const { p, editorTranscript, waveRecKind } = editor;
+  const card = clipCard(editor);
   if (!card || !p.subtitleCues) return;
   const corrected = linesHeard(p.subtitleCues, [card]);
   const kept = keptSegments(p);

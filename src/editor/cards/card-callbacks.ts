@@ -14,6 +14,7 @@ import { trimStep } from '../core/trim-step';
 import { cardClip, takeCommentary, takeHeadline } from './card-clip';
 import {
   chooseCard,
+  clipCard,
   hideSubtitles,
   joinTickedCards,
   loneCard,
@@ -103,12 +104,12 @@ const isStageFree = ({ ready, analyzing, exporting }: EditorState): boolean => r
 
 /** Takes the ticks. A card that is ticked alone becomes the clip, unless ranges are being collected. */
 function tick(editor: EditorState, checked: number[], isTicked: boolean): void {
-  const { p, manualSelections, waveRecommendations } = editor;
+  const { p, manualSelections } = editor;
   setTicks(editor, checked);
   const [index = -1, second] = tickedCards(editor);
   const card = cardAt(editor, index);
   if (card && second === undefined && !manualSelections.length) {
-    const isShown = !isTicked && waveRecommendations[editor.activeRecIndex()] === card;
+    const isShown = !isTicked && clipCard(editor) === card;
     trimStep(editor, () => {
       chooseCard(editor, index);
       if (!isShown) editor.applyCard(card);
@@ -145,7 +146,7 @@ function previewCard(editor: EditorState, index: number, checked: number[]): voi
   const card = cardAt(editor, index);
   if (!card || !isStageFree(editor)) return;
   setTicks(editor, checked);
-  editor.previewedCard = index;
+  editor.previewedCard = card;
   listenToStage(editor);
   editor.activeCopyTarget = targetOf(editor, index);
   const isAlone = loneCard(editor) >= 0;

@@ -1,10 +1,16 @@
 import type { Recommendation } from '../../model/recommendation';
 import type { SubtitleCue } from '../../model/transcript';
+import { cardOfClip } from '../../trimmer/trimmer-state';
 import { changedInPlace } from '../core/changed';
 import type { CopyTargetId, EditorState } from '../core/state';
 import { cleanTranscriptCues } from './cue-data';
 
-// The cards of the open editor. They are named by their places in the list.
+// The cards of the open editor. In memory each is known by its record, which a new search keeps; what is stored and what
+// the trimmer tells names its place in the list.
+
+/** The card that the clip was made from. Where that was in an earlier session, its times tell it. */
+export const clipCard = ({ waveRecommendations, madeFrom, p }: EditorState): Recommendation | undefined =>
+  cardOfClip(waveRecommendations, p, madeFrom);
 
 /** The places of the ticked cards. */
 export function tickedCards({ selectedWaveRecs, waveRecommendations }: EditorState): number[] {
@@ -15,8 +21,9 @@ export function tickedCards({ selectedWaveRecs, waveRecommendations }: EditorSta
 export function loneCard(editor: EditorState): number {
   const [first = 0, second] = tickedCards(editor);
   if (second !== undefined) return -1;
-  const { previewedCard: index = -1, waveRecommendations } = editor;
-  return waveRecommendations[index] ? index : first;
+  const { previewedCard, waveRecommendations } = editor;
+  const previewed = previewedCard ? waveRecommendations.indexOf(previewedCard) : -1;
+  return previewed < 0 ? first : previewed;
 }
 
 /** Ticks these cards and no others. The texts of the clip follow the ticks again, not a card that was previewed. */

@@ -103,6 +103,14 @@ test('corrected subtitles are there again when their card is chosen again', () =
   ]);
 });
 
+test('corrections go to the card that the clip was made from, also where another one overlaps it', () => {
+  const editor = openCards({ waveRecommendations: [card(30, 60), card(34, 70)] });
+  editor.selectCopyTarget('rec:1');
+  Object.assign(editor.p, { start: 36, end: 41, subtitleCues: [line(36, 40, '고친 대사입니다')] });
+  editor.keepCuesInCard();
+  expect(editor.waveRecommendations.map(({ _cuesEdited }) => _cuesEdited)).toEqual([undefined, true]);
+});
+
 test('choosing a card can be undone, and leaves collected ranges and combined clips alone', () => {
   const editor = openCards({}, { headline: '내 제목' });
   editor.selectCopyTarget('rec:1');

@@ -241,8 +241,10 @@ export interface Recommending {
   fullPeaksScanned: boolean;
   fullWaveformPeaks?: Float32Array;
   activeCopyTarget: CopyTargetId;
-  /** The place of the card that a preview has made the clip. A preview doesn't move the tick. */
-  previewedCard?: number;
+  /** The card that a preview has made the clip. A preview doesn't move the tick. */
+  previewedCard?: Recommendation;
+  /** The card that last became the clip. The range may have left it since: `clipCard` knows. */
+  madeFrom?: Recommendation;
 }
 
 /** Whose headline and commentary are being edited: the clip's, a card's, or those of a segment of a combined clip. */
@@ -406,8 +408,6 @@ export interface TrimCalls {
   finishTrimEdit(): void;
   restoreTrimEdit(direction: 'undo' | 'redo'): void;
   readonly rangeCallbacks: Required<Pick<RangeCallbacks, 'onChange' | 'onCutOut' | 'onResetRange'>>;
-  /** The place of the card that the range belongs to, or −1. */
-  activeRecIndex(): number;
   /** Mounts the list of subtitle lines anew. */
   showTranscript(): void;
   /** Writes `p` into the collected range that it edits. Answers the sentence that says why it can't be taken as it is. */

@@ -1,5 +1,6 @@
 import type { SubtitleCue } from '../../model/transcript';
 import { isHeard, keptSegments, linesHeard } from '../../timeline/kept-time';
+import { clipCard } from '../cards/card-list';
 import { cleanTranscriptCues } from '../cards/cue-data';
 import type { EditorState } from '../core/state';
 import type { TranscriptLine } from '../widgets/transcript-trimmer';
@@ -16,7 +17,7 @@ export function transcriptLines(editor: EditorState): TranscriptLine[] {
     const isInside = line.end > p.start + 0.05 && line.start < p.end - 0.05;
     return p.cuts?.length && isInside && !isHeard(line, kept) ? { ...line, cutOut: true } : line;
   };
-  const card = editor.waveRecommendations[editor.activeRecIndex()];
+  const card = clipCard(editor);
   const shown = (card?._cuesEdited && card.cues) || p.subtitleCues;
   if (!shown || !(card?._cuesEdited || p._subtitlesUserEdited || shown.some(isMade))) return spoken.map(mark);
 

@@ -7,7 +7,7 @@ import { sanitizeProjectCuts } from '../../timeline/tidy-cuts';
 import { clamp, overlapSeconds, SHORTEST_SECONDS, thousandth } from '../../timeline/times';
 import { cutOutTrimRange, restoreCutOutRange } from '../../timeline/trim-range';
 import { setCorrectedLines } from '../cards/apply-card';
-import { chooseCard, hideSubtitles } from '../cards/card-list';
+import { chooseCard, clipCard, hideSubtitles } from '../cards/card-list';
 import { fitCards, keptAfterMove, setSubtitles } from '../cards/clip-edits';
 import { changed, repaint } from '../core/changed';
 import type { EditorState } from '../core/state';
@@ -21,7 +21,8 @@ export function transcriptList(editor: EditorState): Pick<EditorState, 'showTran
 }
 
 function showTranscript(editor: EditorState): void {
-  const { p, video, waveRecommendations } = editor;
+  const { p, video, waveRecommendations: cards } = editor;
+  const ownCard = clipCard(editor);
   const host = editor.find('.trim-transcript');
   editor.transcriptView?.destroy();
   editor.transcriptView = undefined;
@@ -46,8 +47,8 @@ function showTranscript(editor: EditorState): void {
     cuts: p.cuts,
     currentTime: video?.currentTime ?? p.start,
     hideSubtitles: p.hideSubtitles,
-    recommendations: waveRecommendations,
-    selectedRecommendationIndex: editor.activeRecIndex(),
+    recommendations: cards,
+    selectedRecommendationIndex: ownCard ? cards.indexOf(ownCard) : -1,
     onSeek(time) {
       editor.seekStage(time);
       editor.updateCaptionPreview();
@@ -151,7 +152,7 @@ function reshape(editor: EditorState, clip: ClipRange, lines: TranscriptLine[]):
     const leftOut = (p.subtitleCues ?? []).filter(line => !isHeard(line, kept));
     editor.linesLeftOut = [...leftOut, ...(editor.linesLeftOut ?? []).filter(line => !isHeard(line, leftOut))];
     if (p.autoSubtitles) setSubtitles(p, heard, waveRecKind);
-    fitCards(cards, cards[editor.activeRecIndex()], p);
+    fitCards(cards, clipCard(editor), p);
     changed(editor, 'range', 'lines');
   });
 }

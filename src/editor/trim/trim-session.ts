@@ -12,17 +12,13 @@ import {
   undoTrim,
 } from '../../timeline/trim-history';
 import type { CutOutResult } from '../../timeline/trim-range';
-import { cardOfClip } from '../../trimmer/trimmer-state';
-import { loneCard, workOnCard } from '../cards/card-list';
+import { clipCard, loneCard, workOnCard } from '../cards/card-list';
 import { addLinesAtEdges, fieldsOfRange, fitCards, keptAfterMove, setSubtitles } from '../cards/clip-edits';
 import { recTranscriptCues } from '../cards/cue-data';
 import { changed, changedInPlace } from '../core/changed';
 import type { EditorState } from '../core/state';
 
-type TrimSession = Pick<
-  EditorState,
-  'beginTrimEdit' | 'finishTrimEdit' | 'restoreTrimEdit' | 'rangeCallbacks' | 'activeRecIndex'
->;
+type TrimSession = Pick<EditorState, 'beginTrimEdit' | 'finishTrimEdit' | 'restoreTrimEdit' | 'rangeCallbacks'>;
 
 /** Changes of the range and its cuts, each of which can be undone, and what the trimmer tells of them. */
 export function trimSession(editor: EditorState): TrimSession {
@@ -35,7 +31,6 @@ export function trimSession(editor: EditorState): TrimSession {
       onCutOut: result => noteCutOut(editor, result),
       onResetRange: range => resetRange(editor, range),
     },
-    activeRecIndex: () => cardOfClip(editor.waveRecommendations, editor.p),
   };
 }
 
@@ -127,8 +122,10 @@ function restore(editor: EditorState, direction: 'undo' | 'redo'): void {
   setHistory(editor, step.history);
   applySnapshot(editor, step.value);
   editor.trimAfter = trimSnapshot(p);
-  const card = editor.activeRecIndex();
-  if (card >= 0 && loneCard(editor) >= 0 && !editor.manualSelections.length) workOnCard(editor, card);
+  const card = clipCard(editor);
+  if (card && loneCard(editor) >= 0 && !editor.manualSelections.length) {
+    workOnCard(editor, editor.waveRecommendations.indexOf(card));
+  }
   editor.seekStage(p.start);
   changed(editor, 'range', 'lines');
   editor.toast(direction === 'redo' ? '자르기를 다시 적용했어요.' : '이전 자르기로 되돌렸어요.');
@@ -167,7 +164,7 @@ function applySnapshot(editor: EditorState, snapshot: TrimSnapshot): void {
   }
 
   const edited = cards.filter(({ _origCues }) => _origCues);
-  fitCards(edited, cards[editor.activeRecIndex()], p);
+  fitCards(edited, clipCard(editor), p);
   const lines = linesHeard(
     edited.flatMap(card => card.cues),
     keptSegments(p),
