@@ -130,17 +130,36 @@ export function keptTotalLabel({ current, collected, checked }: ClipTotals): str
   return `총 ${shownSeconds(current)}`;
 }
 
+/** What the main button makes: the scene of a ranking, the clip, all collected ranges or all ticked cards. */
+export interface NextVideo {
+  of: 'scene' | 'clip' | 'ranges' | 'cards';
+  count: number;
+  seconds: number;
+  /** Several become one short, because they fit into a minute. */
+  isCombined: boolean;
+}
+
+export function nextVideo({ current, collected, checked }: ClipTotals, isScene: boolean): NextVideo {
+  const next = (of: NextVideo['of'], { count, seconds }: ClipTotals['checked']): NextVideo => ({
+    of,
+    count,
+    seconds,
+    isCombined: count > 1 && fitsOneShort(seconds),
+  });
+  if (isScene) return next('scene', { count: 1, seconds: current });
+  if (collected.count > 1) return next('ranges', collected);
+  if (checked.count > 1) return next('cards', checked);
+  return next('clip', { count: 1, seconds: collected.count ? collected.seconds : current });
+}
+
 /** The label of the main button, which says what it makes. */
-export function exportLabel({ current, collected, checked }: ClipTotals, isScene: boolean): string {
-  const total = (seconds: number) => `(총 ${shownSeconds(seconds)})`;
-  if (isScene) return `이 장면 적용하고 돌아가기 ${total(current)}`;
-  if (collected.count > 1) {
-    const way = fitsOneShort(collected.seconds) ? '합쳐' : '각각';
-    return `담은 ${collected.count}개 ${way} 영상 만들기 ${total(collected.seconds)}`;
-  }
-  if (checked.count > 1) {
-    const way = fitsOneShort(checked.seconds) ? '합쳐 영상 만들기' : '쇼츠 만들기';
-    return `선택한 ${checked.count}개 ${way} ${total(checked.seconds)}`;
-  }
-  return `영상 만들기 ${total(collected.count ? collected.seconds : current)}`;
+export function exportLabel(totals: ClipTotals, isScene: boolean): string {
+  const { of, count, seconds, isCombined } = nextVideo(totals, isScene);
+  const names = {
+    scene: '이 장면 적용하고 돌아가기',
+    clip: '영상 만들기',
+    ranges: `담은 ${count}개 ${isCombined ? '합쳐' : '각각'} 영상 만들기`,
+    cards: `선택한 ${count}개 ${isCombined ? '합쳐 영상 만들기' : '쇼츠 만들기'}`,
+  };
+  return `${names[of]} (총 ${shownSeconds(seconds)})`;
 }

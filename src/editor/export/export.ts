@@ -2,7 +2,7 @@ import { recordingSound } from '../../audio/music-and-voice';
 import { needsSubtitleTranslation } from '../../language/subtitle-language';
 import type { EditorOutput } from '../../model/editor-output';
 import type { Project } from '../../model/project';
-import type { ClipRange, KeptSegment } from '../../model/ranges';
+import type { KeptSegment } from '../../model/ranges';
 import { type Take, takePosition } from '../../render/recording/recording';
 import { canRecord } from '../../render/recording/recording-recipe';
 import { hasUnreadableSound } from '../../render/recording/source-check';
@@ -13,7 +13,8 @@ import { html } from '../../shared/html';
 import { messageOf } from '../../shared/text';
 import { keepScreenOn } from '../../shared/wake-lock';
 import { keptSegments, segmentsInside, totalSeconds } from '../../timeline/kept-time';
-import { fitsOneShort } from '../../timeline/times';
+import { tickedCards } from '../cards/card-list';
+import { clipTotals, type NextVideo, nextVideo } from '../core/stage-data';
 import type { EditorAudioGraph, EditorClick, EditorState } from '../core/state';
 import { recordStage } from './export-recording';
 import { createExportSound, wakeStageSound } from './export-sound';
@@ -37,28 +38,19 @@ export const exportClicks: EditorClick[] = [
 ];
 
 async function makeVideo(editor: EditorState): Promise<void> {
-  const { p, manualSelections, activeManualIndex, waveRecommendations } = editor;
   if (editor.subtitleTranslating) {
     editor.toast(TEXTS_AT_WORK);
     return;
   }
-  if (editor.context.applyToScene) {
-    await returnToRanking(editor);
-    return;
-  }
-  const fitsOne = (clips: ClipRange[]) => fitsOneShort(totalSeconds(clips));
-  if (manualSelections.length > 1) {
-    const ranges = manualSelections.map((range, index) => (index === activeManualIndex ? p : range));
-    await editor.generateFromManualSelections({ combine: fitsOne(ranges) });
-    return;
-  }
-  const checked = waveRecommendations.flatMap((_, index) => (editor.selectedWaveRecs.includes(index) ? index : []));
-  if (checked.length > 1) {
-    const cards = checked.flatMap(index => waveRecommendations[index] ?? []);
-    await editor.runRecommendedGeneration(checked, { combine: fitsOne(cards) });
-    return;
-  }
-  await editor.exportVideo();
+  const { of, isCombined: combine } = nextVideo(clipTotals(editor), Boolean(editor.context.applyToScene));
+  const ticked = [...new Set(tickedCards(editor))].sort((a, b) => a - b);
+  const ways: Record<NextVideo['of'], () => Promise<void>> = {
+    scene: () => returnToRanking(editor),
+    ranges: () => editor.generateFromManualSelections({ combine }),
+    cards: () => editor.runRecommendedGeneration(ticked, { combine }),
+    clip: () => editor.exportVideo(),
+  };
+  await ways[of]();
 }
 
 async function returnToRanking(editor: EditorState): Promise<void> {
