@@ -1,5 +1,6 @@
 import { html, type Markup, type MarkupValue, partOf, selectOptions, setMarkup } from '../../shared/html';
 import { isBusy, type Studio } from './state';
+import './controls.css';
 
 // The small pieces of markup that the studio's panels and dialogs are made of.
 

@@ -3,6 +3,7 @@ import { type OwnSheet, openOwnSheet } from '../../shared/dialog';
 import { pressedButton } from '../../shared/hooks';
 import { html, type Markup } from '../../shared/html';
 import type { Studio } from './state';
+import './dialog.css';
 
 /** A sheet that lies in the studio's host and goes with it. */
 export interface StudioDialog extends OwnSheet {

@@ -16,6 +16,7 @@ import { activeRow, isOnProject, type Studio, showProduction } from '../core/sta
 import { cancelRankingSelection, rankingAddRow, selectedRankingRows } from '../model/project-data';
 import { rankingTime } from '../model/timeline-data';
 import { type FinderList, type FinderVideo, plainFinderList, refreshedFinderList } from './finder-data';
+import './finder-ui.css';
 
 const LAST_QUERY_KEY = 'kovimbra-ranking-last-query';
 

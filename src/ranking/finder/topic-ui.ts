@@ -23,6 +23,7 @@ import { bringIntoView, fail, isDisposed, isOnProject, type RankingContext, type
 import type { RankingProject } from '../model/project-data';
 import { RANKING_MIN_SCENES } from '../model/summary-data';
 import { createTopicRanking, type RankingCandidate } from './populate-data';
+import './topic-ui.css';
 
 const LANGUAGE_KEY = 'kovimbra-ranking-topic-language';
 const LONGEST_TOPIC = 120;

@@ -34,6 +34,7 @@ import {
   type WithRankCards,
 } from '../model/cards-data';
 import { cardRanges, LONGEST_CARD_LABEL } from './cards-ui';
+import './clock-designer.css';
 
 // A sandbox in the large viewer: the rank card loops while its texts and its clock are designed. Nothing reaches the
 // project until the design is applied.

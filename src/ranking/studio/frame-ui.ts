@@ -3,6 +3,7 @@ import { icon } from '../../shared/icons';
 import { actionButton, historyGroup } from '../core/controls';
 import type { Studio } from '../core/state';
 import { FRAME_HEIGHT, FRAME_WIDTH } from '../model/cards-data';
+import './frame-ui.css';
 
 // What stands on the screen for as long as the studio is mounted. The panels are patched into it.
 

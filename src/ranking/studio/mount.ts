@@ -28,7 +28,6 @@ import { onLargeViewClosed } from './clock-designer';
 import { listenToControls } from './events';
 import { frameMarkup } from './frame-ui';
 import { paint } from './paint';
-import './studio.css';
 
 /** Settles when the studio that this window had last has stored its work and let the window lock go. */
 let lastStudioGone: Promise<unknown> = Promise.resolve();

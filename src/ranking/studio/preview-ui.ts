@@ -8,6 +8,7 @@ import { activeRow, isBusy, type Studio } from '../core/state';
 import { type RankingProject, type RankingRow, rankingRows } from '../model/project-data';
 import { rankingTime, rankingTimeline } from '../model/timeline-data';
 import type { ProductionState } from '../production/production-data';
+import './preview-ui.css';
 
 // What changes in the preview column: its buttons, the ranking's health, and the finished video.
 

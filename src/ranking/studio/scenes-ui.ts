@@ -18,6 +18,7 @@ import { rankingSourceCapacity } from '../model/source-capacity';
 import { rankingDuration, rankingTime } from '../model/timeline-data';
 import { panelHead } from './frame-ui';
 import { countChoices, projectField } from './settings-ui';
+import './scenes-ui.css';
 
 const LONGEST_NOTE = 72;
 

@@ -16,6 +16,7 @@ import { LONGEST_TITLE } from '../finder/populate-data';
 import { RANKING_THEMES, type RankingProject } from '../model/project-data';
 import { rankingDuration, rankingSequence, rankingTime } from '../model/timeline-data';
 import { panelHead } from './frame-ui';
+import './settings-ui.css';
 
 export const projectField = (name: keyof RankingProject): Markup => html`data-rank-field="${name}"`;
 
