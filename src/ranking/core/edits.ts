@@ -19,9 +19,6 @@ import { isDisposed, type Studio } from './state';
 
 // How the project of the studio changes: an edit, a step back or forth, another draft.
 
-/** The longest title of a scene that the studio writes or takes. */
-export const LONGEST_LABEL = 48;
-
 export const HISTORY_EVENT = 'ranking-history-change';
 
 /**

@@ -20,9 +20,9 @@ import { loadDerived } from '../core/edits';
 import { whileLocked } from '../core/lock';
 import { stop } from '../core/stage';
 import { bringIntoView, fail, isDisposed, isOnProject, type RankingContext, type Studio } from '../core/state';
+import { createTopicRanking, type RankingCandidate } from '../model/populate-data';
 import type { RankingProject } from '../model/project-data';
 import { RANKING_MIN_SCENES } from '../model/summary-data';
-import { createTopicRanking, type RankingCandidate } from './populate-data';
 import './topic-ui.css';
 
 const LANGUAGE_KEY = 'kovimbra-ranking-topic-language';

@@ -175,6 +175,12 @@ export function rankingTheme(id: string | undefined): RankingTheme {
   return RANKING_THEMES.find(theme => theme.id === id) ?? RANKING_THEMES[0];
 }
 
+/** The longest line of a ranking's title. */
+export const LONGEST_TITLE = 60;
+
+/** The longest title of a scene that the studio writes or takes. */
+export const LONGEST_LABEL = 48;
+
 const NO_VIDEO = { label: '', note: '', sourceId: '', sourceName: '', duration: 0, start: 0, end: 0 };
 
 function emptyRankingRow(rank: number): RankingRow {

@@ -5,9 +5,10 @@ import { throwIfAborted } from '../../shared/abort';
 import { codeOf } from '../../shared/coded-error';
 import { cutText, withoutExtension } from '../../shared/text';
 import { LONGEST_SECONDS, tenthBelow } from '../../timeline/times';
-import { changedVisibly, LONGEST_LABEL } from '../core/edits';
+import { changedVisibly } from '../core/edits';
 import { stop } from '../core/stage';
 import { activeRow, isOnProject, rowWithId, type Studio } from '../core/state';
+import { LONGEST_LABEL } from '../model/project-data';
 import { RANKING_SHORT_MAX_SECONDS } from '../model/summary-data';
 import { rankingSaveSource } from '../store/ranking-store';
 

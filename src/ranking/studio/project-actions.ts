@@ -13,8 +13,8 @@ import { drawActiveRow, releasePlayer, restoreLargeFrame, stop } from '../core/s
 import { isBusy, isDisposed, isOnProject, onRankAction, type Studio, type StudioClick } from '../core/state';
 import { openRankingEnding } from '../ending/ending-ui';
 import { findClip } from '../finder/finder-ui';
-import { createShortRanking } from '../finder/populate-data';
 import { rankingOutputProject } from '../model/output-data';
+import { createShortRanking } from '../model/populate-data';
 import { newRanking } from '../model/project-data';
 import { rankingSpeechLanguage } from '../model/speech-data';
 import { RANKING_MIN_SCENES } from '../model/summary-data';

@@ -4,10 +4,10 @@ import { twoDigits } from '../../shared/durations';
 import { html, type Markup } from '../../shared/html';
 import { icon } from '../../shared/icons';
 import { actionButton, choiceField, oneDecimal, secondsField, textField } from '../core/controls';
-import { LONGEST_LABEL } from '../core/edits';
 import { activeRow, catalogSeconds, isBusy, type Studio } from '../core/state';
 import {
   isRowSelected,
+  LONGEST_LABEL,
   playingRows,
   type RankingProject,
   type RankingRow,

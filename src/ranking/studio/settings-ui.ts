@@ -12,8 +12,7 @@ import {
   textField,
 } from '../core/controls';
 import { isBusy, type Studio } from '../core/state';
-import { LONGEST_TITLE } from '../finder/populate-data';
-import { RANKING_THEMES, type RankingProject } from '../model/project-data';
+import { LONGEST_TITLE, RANKING_THEMES, type RankingProject } from '../model/project-data';
 import { rankingDuration, rankingSequence, rankingTime } from '../model/timeline-data';
 import { panelHead } from './frame-ui';
 import './settings-ui.css';

@@ -4,16 +4,17 @@ import type { OutputLanguage } from '../../model/translation';
 import { japaneseScript } from '../../shared/script-classes';
 import { cutText } from '../../shared/text';
 import { LONGEST_SECONDS, tenthBelow } from '../../timeline/times';
-import { LONGEST_LABEL } from '../core/edits';
 import {
+  LONGEST_LABEL,
+  LONGEST_TITLE,
   newRanking,
   paddedRows,
   type RankingProject,
   type RankingRow,
   rankingRows,
   selectedRankingRows,
-} from '../model/project-data';
-import { isShortRankingCandidate, RANKING_MIN_SCENES } from '../model/summary-data';
+} from './project-data';
+import { isShortRankingCandidate, RANKING_MIN_SCENES } from './summary-data';
 
 // Drafts that are made from another one: empty for whole shorts, or filled by a topic.
 
@@ -57,9 +58,6 @@ const KEPT_SETTINGS = [
   'rankingCaptionMode',
   'speechLanguage',
 ] as const;
-
-/** The longest line of a ranking's title. */
-export const LONGEST_TITLE = 60;
 
 /** A new, empty draft for whole shorts, with the look and the settings of a project. */
 export function createShortRanking(project: RankingProject): RankingProject {
