@@ -6,7 +6,7 @@ import { type RankingProject, selectedRankingRows } from './project-data';
 import { hasRankingSpeech, RANKING_SPEECH_ENGINE, rankingSpeechKey } from './speech-data';
 import { RANKING_MIN_MESSAGE, rankingEndingErrors, rankingEndingKey } from './summary-data';
 import { rankingOf, rowOf, translate } from './testing';
-import { rankingDuration } from './timeline-data';
+import { rankingDuration, rankingSequence } from './timeline-data';
 
 const link = { sourceId: '', duration: 0, end: 0, youtubeUrl: 'https://example.test/video' };
 
@@ -25,6 +25,14 @@ test('cut scenes share the spare time, and hidden candidates take part in the ne
   expect(lengths(rankingOf([link], { budget: 15 }))).toEqual([13]);
   expect(() => lengths(rankingOf([{ start: 100 }]))).toThrow('1위 시작 구간');
   expect(() => rankingFitPlan(project, { minimum: 4 })).toThrow('시간 기준');
+});
+
+test('a fit keeps the play order that was chosen', () => {
+  const project = rankingOf([{}, { sourceId: '' }, { duration: 12 }, {}], { order: 'custom' });
+  project.sequence = [3, 1, 4].map(rank => rowOf(project, rank).id);
+  const { draft } = createFitRanking(project, rankingFitPlan(project));
+  expect(rankingSequence(draft).map(({ label }) => label)).toEqual(['장면 3', '장면 1', '장면 4']);
+  expect(createFitRanking({ ...project, order: 'ascending' }, rankingFitPlan(project)).draft.order).toBe('ascending');
 });
 
 test('whole shorts are never cut', () => {

@@ -166,7 +166,8 @@ function figures(chosen: FitScene[], selected: number, card: number, decimals: n
 
 /** What a fitted draft takes over from its project. */
 const INHERITED = [
-  ...(['shortSourcesOnly', 'title', 'subtitle', 'theme', 'sceneLayout', 'fit', 'sound', 'bgm', 'rankCards'] as const),
+  ...(['shortSourcesOnly', 'title', 'subtitle', 'order', 'theme', 'sceneLayout', 'fit', 'sound'] as const),
+  ...(['bgm', 'rankCards'] as const),
   ...(['autoTopic', 'autoSearchTopic', 'autoSearchLanguage', 'autoTopicTranslation'] as const),
   ...(['displayTranslation', 'outputLanguage', 'aiSceneCopy', 'sceneCopy', 'rankingCaptionMode'] as const),
   ...(['speechLanguage', 'textMask', 'cropTop', 'cropBottom'] as const),
@@ -182,9 +183,11 @@ export function createFitRanking(
   }
   const pool = rankingCandidates(project);
   const inherited = INHERITED.filter(key => project[key] !== undefined).map(key => [key, project[key]]);
+  const rows = paddedRows(pool.map(copiedRow));
   const base: RankingProject = {
     ...derivedDraft({ ...newRanking(), ...Object.fromEntries(inherited) }, project.id),
-    rows: paddedRows(pool.map(copiedRow)),
+    rows,
+    sequence: project.sequence.flatMap(id => rows[pool.findIndex(row => row.id === id)]?.id ?? []),
     count: pool.length,
     budget: plan.budget,
     activeRank: 1,
