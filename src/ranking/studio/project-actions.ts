@@ -42,7 +42,9 @@ async function openDemo(studio: Studio): Promise<void> {
   const sample = reply?.ok ? await reply.blob().catch(() => undefined) : undefined;
   if (!isVideoFile(sample)) throw new Error('예시 원본을 열지 못했어요.');
   await storeSource(DEMO_SOURCE, sample);
-  const draft = { ...newRanking(), title: '작은 순간을 발견하는', subtitle: '오늘의 장면 베스트' };
+  // A fit would lengthen the scenes until each ran through those of the others.
+  const texts = { title: '작은 순간을 발견하는', subtitle: '오늘의 장면 베스트' };
+  const draft = { ...newRanking(), ...texts, autoFitEnabled: false };
   draft.rows = draft.rows.map((row, index) => {
     const texts = demoRows[index];
     const start = DEMO_SCENE_SECONDS * index;
