@@ -4,7 +4,7 @@ import { shortOf } from '../language/testing';
 import type { Project } from '../model/project';
 import { renderVideo } from '../render/recording/video-renderer';
 import { synthesizePresetBuffer } from './music/bgm-synth';
-import { recordingSound } from './recording-sound';
+import { recordingSound } from './music-and-voice';
 
 /** Decibels of the part of a sound that lies between these seconds. */
 function level(sound: AudioBuffer, from: number, to: number): number {
