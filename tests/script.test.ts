@@ -42,6 +42,29 @@ test('a sentence of the script becomes the caption, and the script outlives a re
   expect(text).toMatch(/^# 첫 대본\n\n\n첫 3초, .*\n오늘의 한 줄\n$/s);
 });
 
+test('what is typed without a pause outlives a reload, another address and a closed page', async () => {
+  const visitor = await newVisitor();
+  const leave: ((page: Page) => Promise<unknown>)[] = [
+    page => page.reload(),
+    page => page.goto('about:blank'),
+    page => page.close({ runBeforeUnload: true }),
+  ];
+  let written = '';
+  for (const go of leave) {
+    const page = await openStudio(visitor, '#script');
+    await page.waitForSelector('#script-status[data-status="saved"]');
+    expect(await page.textContent(DOCUMENT)).toBe(written);
+    await page.click(DOCUMENT);
+    await page.keyboard.press('Control+End');
+    for (const letter of '쉬지 않고 쓴 문장.') await page.keyboard.insertText(letter);
+    written += '쉬지 않고 쓴 문장.';
+    await go(page);
+    await page.close();
+  }
+  const page = await openStudio(visitor, '#script');
+  await expect.poll(() => page.textContent(DOCUMENT)).toBe(written);
+});
+
 test('a step back reopens the editor, also when that stood over the script page itself', async () => {
   const page = await scriptOfSample();
   await page.click('#app-nav-back');

@@ -1,6 +1,5 @@
 import type { AudioChunksPlugin } from '../../src/bridge/plugins';
-import { bytesOf } from '../../src/shared/base64';
-import { base64Of } from './base64';
+import { base64Of, bytesOf } from '../../src/shared/base64';
 import { type Native, PhoneError } from './plugin';
 
 const sampleRate = 16000;

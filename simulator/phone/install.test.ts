@@ -7,9 +7,8 @@ import type {
   OnDeviceTtsPlugin,
   YouTubeOriginalPlugin,
 } from '../../src/bridge/plugins';
-import { bytesOf } from '../../src/shared/base64';
+import { base64Of, bytesOf } from '../../src/shared/base64';
 import { clipAddress } from '../site/clips';
-import { base64Of } from './base64';
 import { installPhone, PhoneError } from './install';
 import { wavFile } from './voice';
 

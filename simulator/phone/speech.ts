@@ -1,5 +1,5 @@
 import type { OnDeviceTtsPlugin, SpeechReply, SpeechRequest, SupertonicTtsPlugin } from '../../src/bridge/plugins';
-import { base64Of } from './base64';
+import { base64Of } from '../../src/shared/base64';
 import { download, type Inside, type Native, PhoneError } from './plugin';
 import { speak, wavFile } from './voice';
 

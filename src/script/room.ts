@@ -2,14 +2,15 @@ import { saveOutput } from '../bridge/output';
 import type { EditorTab } from '../model/navigation';
 import type { Project } from '../model/project';
 import { onAbort } from '../shared/abort';
+import { partOf } from '../shared/html';
 import { patchMarkup } from '../shared/patch';
-import { type ClickRow, onAction, onHook, type Room, type RoomHost } from '../shared/room';
+import { type ClickRow, onAction, onHook, type Room, type RoomHost, whileDisabled } from '../shared/room';
 import { cutText } from '../shared/text';
 import { claim } from '../shared/window-lock';
 import { readAttachment } from './document/attachments-store';
-import { MAX_CAPTION_LENGTH, SCRATCH, SCRATCH_TITLE, type ScriptStats } from './script-data';
+import { MAX_CAPTION_LENGTH, SCRATCH, SCRATCH_TITLE } from './script-data';
 import type { ScriptEditorView } from './script-editor';
-import { paintStats, type ScriptPageState, scriptPage } from './script-page-ui';
+import { paintSelection, paintStats, paintStatus, type ScriptPageState, scriptPage } from './script-page-ui';
 
 export interface ScriptHost extends RoomHost {
   /** The id of the project whose script is shown. The video editor chooses one too. */
@@ -26,20 +27,21 @@ export function scriptRoom(host: ScriptHost): Room {
   const selectedProject = () => host.projects().find(({ id }) => id === host.selectedScriptProject());
   const reopen = () => host.navigate('script', { remount: true });
 
-  function currentPage(): ScriptPageState {
+  /** A page whose script is still to be loaded. */
+  function newPage(): ScriptPageState {
     const project = selectedProject();
-    page ??= {
+    return {
       key: project?.id ?? SCRATCH,
       title: project?.title || SCRATCH_TITLE,
       status: 'loading',
       stats: { characters: 0, blocks: 0 },
       selection: '',
     };
-    return page;
   }
 
   function mountScriptPage(main: HTMLElement, signal: AbortSignal): undefined {
-    const own = currentPage();
+    const own = newPage();
+    page = own;
     const show = (change: Partial<ScriptPageState>) => {
       Object.assign(own, change);
       if (!signal.aborted) patchMarkup(main, scriptPage(own, host.projects()));
@@ -53,10 +55,10 @@ export function scriptRoom(host: ScriptHost): Room {
       const view = await mountScriptEditor(element, {
         key: own.key,
         title,
-        onStatus: status => status !== own.status && show({ status }),
-        onStats: showStats,
+        onStatus: status => paint({ status }, () => paintStatus(main, status)),
+        onStats: stats => paint({ stats }, () => paintStats(main, stats)),
         onTitle: showTitle,
-        onSelection: selection => selection !== own.selection && show({ selection }),
+        onSelection: selection => paint({ selection }, () => paintSelection(main, own)),
         // Also after the page is left: the last write must not fail without a word.
         onError: host.toast,
         onExport: async (file, name) => host.toast(await saveOutput(file, name)),
@@ -65,17 +67,16 @@ export function scriptRoom(host: ScriptHost): Room {
       else show({ view });
     }
 
-    /** The stats come at every key, so only their line is painted. */
-    function showStats(stats: ScriptStats): void {
-      own.stats = stats;
-      if (!signal.aborted) paintStats(main, stats);
+    function paint(change: Partial<ScriptPageState>, painter: () => void): void {
+      Object.assign(own, change);
+      if (!signal.aborted) painter();
     }
 
-    /** A patch spares a field that has the focus, but what was typed before the editor was ready counts for nothing. */
+    /** What was typed before the editor was ready counts for nothing, and neither does what another window replaced. */
     function showTitle(title: string): void {
-      show({ title });
-      const field = main.querySelector<HTMLInputElement>('#script-title');
-      if (field && !signal.aborted) field.value = title;
+      paint({ title }, () => {
+        partOf<HTMLInputElement>(main, '#script-title').value = title;
+      });
     }
 
     mountEditor().catch(() => show({ status: 'failed' }));
@@ -97,7 +98,7 @@ export function scriptRoom(host: ScriptHost): Room {
     );
 
   async function applyCaption(view: ScriptEditorView): Promise<void> {
-    const caption = cutText(currentPage().selection.trim(), MAX_CAPTION_LENGTH);
+    const caption = cutText(page?.selection.trim() ?? '', MAX_CAPTION_LENGTH);
     const id = selectedProject()?.id;
     if (!id || !caption || !(await isStored(view))) return;
     const release = await claim(`editor-${id}`);
@@ -131,19 +132,20 @@ export function scriptRoom(host: ScriptHost): Room {
   }
 
   const onScriptAction = (word: string, run: (view: ScriptEditorView) => unknown): ClickRow =>
-    onAction(`script-${word}`, () =>
-      page?.view ? run(page.view) : host.toast('편집기가 준비될 때까지 잠시 기다려주세요.'),
+    onAction(`script-${word}`, button =>
+      page?.view
+        ? whileDisabled(button, async () => page?.view && run(page.view))
+        : host.toast('편집기가 준비될 때까지 잠시 기다려주세요.'),
     );
 
   return {
     pages: {
       script: {
         nav: 'script',
-        view: () => scriptPage(currentPage(), host.projects()),
+        view: () => scriptPage(page ?? newPage(), host.projects()),
         mount: mountScriptPage,
         refresh() {
-          const { key, status } = currentPage();
-          if (status === 'failed' || key !== (selectedProject()?.id ?? SCRATCH)) reopen();
+          if (page?.status === 'failed' || page?.key !== (selectedProject()?.id ?? SCRATCH)) reopen();
         },
       },
     },

@@ -11,7 +11,7 @@ import {
   type TemplateName,
   writingTemplates,
 } from './script-data';
-import { readScript, writeScript } from './script-store';
+import { forgetUnsavedScript, keepUnsavedScript, readScript, unsavedScript, writeScript } from './script-store';
 
 export interface ScriptEditorOptions {
   /** The id of a project, or the key of the idea note. */
@@ -22,7 +22,7 @@ export interface ScriptEditorOptions {
   onStats?(stats: ScriptStats): void;
   /** Something could not be stored. */
   onError?(message: string): void;
-  /** Told once, at the end of the mount. */
+  /** Told at the end of the mount, and when another window has changed it. */
   onTitle?(title: string): void;
   onSelection?(text: string): void;
   /** Takes the Markdown file in place of a download. */
@@ -58,12 +58,13 @@ export async function mountScriptEditor(
   host: HTMLElement,
   options: ScriptEditorOptions,
 ): Promise<ScriptEditorView | undefined> {
-  const { key, onStatus, onStats, onError, onSelection, onExport = download } = options;
+  const { key, onStatus, onStats, onError, onTitle, onSelection, onExport = download } = options;
   const record = await readScript(key);
   if (!host.isConnected) return undefined;
+  const unsaved = unsavedScript(key);
 
   /** How many edits there were, and how many of them are stored. A new document is one edit. */
-  let edits = record ? 0 : 1;
+  let edits = record && !unsaved ? 0 : 1;
   let storedEdits = 0;
   let autosave: ReturnType<typeof setTimeout> | undefined;
   let lastWrite = Promise.resolve();
@@ -73,7 +74,7 @@ export async function mountScriptEditor(
   const { signal } = tracking;
 
   const script = openScriptDocument({
-    stored: record?.update,
+    stored: [record?.update, unsaved],
     title: options.title,
     onAttachmentFailure: () => onError?.(NOT_STORED),
     onEdit() {
@@ -96,8 +97,15 @@ export async function mountScriptEditor(
     return lastWrite;
   }
 
+  /** The page may be about to go, and the write with it. */
+  function saveBeforeLeaving(): void {
+    if (edits > storedEdits) keepUnsavedScript(key, script.merge());
+    saveQuietly();
+  }
+
   async function write(covered: number): Promise<void> {
     onStatus?.('saving');
+    const titleBefore = title();
     try {
       await writeScript(key, stored => ({
         update: script.merge(stored?.update),
@@ -110,8 +118,10 @@ export async function mountScriptEditor(
       throw error;
     }
     storedEdits = covered;
+    // Another window's title and lines may have come in with the write.
+    if (title() !== titleBefore) onTitle?.(title());
     if (edits > covered) return;
-    // Another window's lines may have come in with the write.
+    forgetUnsavedScript(key);
     reportStats();
     onStatus?.('saved');
   }
@@ -132,10 +142,11 @@ export async function mountScriptEditor(
   const reportSelection = () =>
     host.contains(getSelection()?.anchorNode ?? null) && onSelection?.(script.selectedText());
   document.addEventListener('selectionchange', reportSelection, { signal });
-  document.addEventListener('visibilitychange', () => document.hidden && saveQuietly(), { signal });
+  document.addEventListener('visibilitychange', () => document.hidden && saveBeforeLeaving(), { signal });
+  window.addEventListener('beforeunload', saveBeforeLeaving, { signal });
   reportStats();
-  options.onTitle?.(title());
-  onStatus?.(record ? 'saved' : 'editing');
+  onTitle?.(title());
+  onStatus?.(edits ? 'editing' : 'saved');
   await save().catch(error => {
     release();
     throw error;

@@ -77,6 +77,13 @@ function documentPanel({ view, status, title, stats }: ScriptPageState): Markup 
     </section>`;
 }
 
+/** Each of these is told often, so only its own place is painted. */
+export function paintStatus(page: HTMLElement, status: ScriptPageState['status']): void {
+  const line = partOf(page, '#script-status');
+  line.dataset.status = status;
+  line.textContent = statusLabels[status];
+}
+
 const statsText = ({ characters, blocks }: ScriptStats) => `${characters}자 · ${blocks}개 블록`;
 
 export function paintStats(page: HTMLElement, stats: ScriptStats): void {
@@ -95,8 +102,19 @@ const failureCard = html`
     <button type="button" class="button next" data-route="script">다시 시도</button>
   </div>`;
 
-function nextCut({ selection, view }: ScriptPageState, hasProject: boolean): Markup {
-  const canApply = view !== undefined && hasProject && selection.trim() !== '';
+const NOTHING_SELECTED = '아직 선택한 문장이 없어요.';
+
+const canApply = ({ view, key, selection }: ScriptPageState) =>
+  view !== undefined && key !== SCRATCH && selection.trim() !== '';
+
+export function paintSelection(page: HTMLElement, state: ScriptPageState): void {
+  partOf(page, '#script-selection').textContent = state.selection || NOTHING_SELECTED;
+  const button = partOf(page, '[data-action="script-caption"]');
+  button.classList.toggle('next', canApply(state));
+  button.toggleAttribute('disabled', !canApply(state));
+}
+
+function nextCut(page: ScriptPageState, hasProject: boolean): Markup {
   return html`
     <section class="panel script-next">
       <div>
@@ -104,8 +122,8 @@ function nextCut({ selection, view }: ScriptPageState, hasProject: boolean): Mar
         <h2>한 줄을 영상으로.</h2>
         <p class="hint">대본에서 자막으로 쓸 문장을 선택하세요. 최대 120자까지 적용돼요.</p>
       </div>
-      <blockquote id="script-selection" class="inset">${selection || '아직 선택한 문장이 없어요.'}</blockquote>
-      <button type="button" class="button ${canApply && 'next'}" data-action="script-caption" ${!canApply && 'disabled'}>${icon('caption')}선택 문장을 자막에 넣기</button>
+      <blockquote id="script-selection" class="inset">${page.selection || NOTHING_SELECTED}</blockquote>
+      <button type="button" class="button ${canApply(page) && 'next'}" data-action="script-caption" ${!canApply(page) && 'disabled'}>${icon('caption')}선택 문장을 자막에 넣기</button>
       <p class="hint">${hasProject ? '선택 문장을 연결 프로젝트의 자막으로 저장해요.' : '위에서 연결할 영상 프로젝트를 선택해주세요.'}</p>
     </section>`;
 }

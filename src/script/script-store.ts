@@ -1,5 +1,7 @@
 import type { DBSchema } from 'idb';
+import { base64Of, bytesOf } from '../shared/base64';
 import { onDeviceDatabase, transact } from '../shared/database';
+import { readSettingText, removeSetting, writeSettingText } from '../shared/settings';
 
 export interface ScriptDocumentRecord {
   /** The whole state of the document, as one Yjs update. */
@@ -60,3 +62,17 @@ export function writeScript(
 export async function scriptKeys(): Promise<string[]> {
   return (await open()).getAllKeys('documents');
 }
+
+/** A script that a page was left with before its write could begin. The browser drops one that begins while it unloads. */
+const unsavedKey = (key: string) => `kovimbra-script-unsaved-v1:${key}`;
+
+export function keepUnsavedScript(key: string, update: Uint8Array): void {
+  writeSettingText(unsavedKey(key), base64Of(update.slice().buffer));
+}
+
+export function unsavedScript(key: string): Uint8Array | undefined {
+  const text = readSettingText(unsavedKey(key));
+  return text === undefined ? undefined : bytesOf(text);
+}
+
+export const forgetUnsavedScript = (key: string): void => removeSetting(unsavedKey(key));

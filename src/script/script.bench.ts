@@ -6,7 +6,7 @@ import { scriptStats } from './script-data';
 
 function open(stored?: Uint8Array) {
   const script = openScriptDocument({
-    stored,
+    stored: [stored],
     title: '긴 대본',
     onEdit: () => scriptStats(script.lines()),
     onAttachmentFailure() {},

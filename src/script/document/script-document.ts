@@ -10,8 +10,8 @@ import { keys } from './keys';
 import { linesOf, type Paragraph, schema } from './schema';
 
 export interface ScriptDocumentOptions {
-  /** The stored state; one that can't be read makes the opening throw. */
-  stored: Uint8Array | undefined;
+  /** The stored states, which are merged; one that can't be read makes the opening throw. */
+  stored: readonly (Uint8Array | undefined)[];
   /** The title of a document that is new. */
   title: string;
   /** The creator has changed the body or the title. */
@@ -33,7 +33,7 @@ export interface ScriptDocument {
   undo(): void;
   redo(): void;
   /** Takes in what another window has stored, which is no edit, and answers the whole state. */
-  merge(stored: Uint8Array | undefined): Uint8Array;
+  merge(stored?: Uint8Array): Uint8Array;
   destroy(): void;
 }
 
@@ -47,7 +47,7 @@ export function openScriptDocument(options: ScriptDocumentOptions): ScriptDocume
   const doc = new Y.Doc();
   const page = doc.getMap<string>('page');
   const note = doc.getXmlFragment('note');
-  if (options.stored) Y.applyUpdate(doc, options.stored, STORED);
+  for (const state of options.stored) if (state) Y.applyUpdate(doc, state, STORED);
   if (!page.has('title')) {
     page.set('title', options.title);
     note.push([new Y.XmlElement('paragraph')]);

@@ -1,7 +1,7 @@
 import { test } from 'vitest';
 import { cdp } from 'vitest/browser';
-import { base64Of } from '../../../simulator/phone/base64';
 import { installPhone } from '../../../simulator/phone/install';
+import { base64Of } from '../../shared/base64';
 import { figure, millisecondsOf } from '../../shared/bench';
 import { dspAddWaveformPeaks, dspAudibleRmsWindows } from './dsp-kernel';
 import { meanSquare, raisePeaks } from './dsp-plain';

@@ -1,7 +1,7 @@
 import { beforeEach, expect, test, vi } from 'vitest';
-import { base64Of } from '../../../simulator/phone/base64';
 import { installPhone, type Phone, PhoneError } from '../../../simulator/phone/install';
 import { wavFile } from '../../../simulator/phone/voice';
+import { base64Of } from '../../shared/base64';
 
 let phone: Phone = installPhone();
 const { Capacitor } = await import('@capacitor/core');
