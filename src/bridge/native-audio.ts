@@ -1,5 +1,6 @@
 import { followAbort, throwIfAborted } from '../shared/abort';
 import { bytesOf } from '../shared/base64';
+import { CodedError } from '../shared/coded-error';
 import { MAX_SOURCE_BYTES } from './media-limits';
 import { blobToBase64 } from './native-files';
 import { type AudioChunksPlugin, isNative, pluginNames, registerNativePlugin } from './plugins';
@@ -41,8 +42,8 @@ export async function openNativeAudio(
   file: Blob,
   { signal, onProgress }: NativeAudioOptions = {},
 ): Promise<NativeAudioReader> {
-  if (!isNative()) throw new Error('긴 원본 음성 분석은 Android 앱에서 사용할 수 있어요.');
-  if (!file.size || file.size > MAX_SOURCE_BYTES) throw new Error('2GB 이하 원본을 선택해주세요.');
+  if (!isNative()) throw new CodedError('긴 원본 음성 분석은 Android 앱에서 사용할 수 있어요.', 'phone');
+  if (!file.size || file.size > MAX_SOURCE_BYTES) throw new CodedError('2GB 이하 원본을 선택해주세요.', 'limit');
   throwIfAborted(signal, STOPPED);
 
   const requestId = crypto.randomUUID();

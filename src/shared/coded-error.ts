@@ -1,8 +1,12 @@
-/** A failure with the finished sentence for the user, and a code for what the program makes of it. */
+/**
+ * A failure with the finished sentence for the user, and a code for what the program makes of it. A code in small letters
+ * says that the sentence tells the creator what to do. For codes in capitals, like those of the phone and the servers, a
+ * screen may have words of its own.
+ */
 export class CodedError extends Error {
   readonly code: string | undefined;
-  constructor(message: string, code: string | undefined) {
-    super(message);
+  constructor(message: string, code: string | undefined, options?: ErrorOptions) {
+    super(message, options);
     this.code = code;
   }
 }

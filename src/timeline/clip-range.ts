@@ -1,4 +1,5 @@
 import type { ClipRange } from '../model/ranges';
+import { CodedError } from '../shared/coded-error';
 import { keptSeconds } from './kept-time';
 import { fitsOneShort, SHORTEST_SECONDS } from './times';
 
@@ -9,13 +10,13 @@ export function validateClip<Clip extends ClipRange>(clip: Clip, duration: numbe
   const seconds = keptSeconds(checked);
   const isInside = start >= 0 && end > start && end <= duration + 0.01;
   if (isInside && !fitsOneShort(seconds) && cuts && cuts.length > 1) {
-    throw new Error(`합친 구간 길이는 최대 60초까지예요. (현재 ${seconds.toFixed(1)}초)`);
+    throw new CodedError(`합친 구간 길이는 최대 60초까지예요. (현재 ${seconds.toFixed(1)}초)`, 'range');
   }
   if (!(isInside && seconds >= SHORTEST_SECONDS && fitsOneShort(seconds))) {
-    throw new Error('원본 안에서 0.1~60초 구간을 정해주세요.');
+    throw new CodedError('원본 안에서 0.1~60초 구간을 정해주세요.', 'range');
   }
   if (hold != null && !(Number.isFinite(hold) && hold >= 0 && hold <= 2)) {
-    throw new Error('끝 화면 유지는 0~2초로 정해주세요.');
+    throw new CodedError('끝 화면 유지는 0~2초로 정해주세요.', 'range');
   }
   return checked;
 }

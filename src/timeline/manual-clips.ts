@@ -2,6 +2,7 @@ import { MAX_SOURCE_SECONDS } from '../bridge/media-limits';
 import type { BatchClip, BatchSession } from '../model/batch-job';
 import type { ClipRange, EditingFields, ManualSelection } from '../model/ranges';
 import type { TranscriptEngine, TranscriptSegment } from '../model/transcript';
+import { CodedError } from '../shared/coded-error';
 import { validateClip } from './clip-range';
 import { keptSeconds } from './kept-time';
 import { overlapSeconds } from './times';
@@ -98,8 +99,10 @@ export function createManualBatch(selections: EditingFields[], options: ManualBa
   const { now = Date.now(), id = () => crypto.randomUUID() } = options;
   const name = options.name || '쇼츠';
   const [first] = selections;
-  if (!(duration >= 0.1 && duration <= MAX_SOURCE_SECONDS)) throw new Error('6시간 이하 원본을 선택해주세요.');
-  if (!first || selections.length > MAX_SELECTIONS) throw new Error('만들 구간을 1~10개 담아주세요.');
+  if (!(duration >= 0.1 && duration <= MAX_SOURCE_SECONDS)) {
+    throw new CodedError('6시간 이하 원본을 선택해주세요.', 'limit');
+  }
+  if (!first || selections.length > MAX_SELECTIONS) throw new CodedError('만들 구간을 1~10개 담아주세요.', 'range');
   const clips = selections.map(
     (selection, index): BatchClip => ({
       ...manualClipSelection(selection, duration),

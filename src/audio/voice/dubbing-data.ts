@@ -2,6 +2,7 @@ import { isTranslationTarget } from '../../language/language-policy';
 import { validateTranslations } from '../../language/subtitle-translation-data';
 import type { DubbingCue, DubbingCut, DubbingRequest, DubbingResult, TtsVoice, TtsVoiceId } from '../../model/sound';
 import type { TranslationTarget } from '../../model/translation';
+import { CodedError } from '../../shared/coded-error';
 import { isRequestId } from '../../shared/request-id';
 import { isRecord, isRecordOf, isTextUpTo } from '../../shared/text';
 import { totalSeconds } from '../../timeline/kept-time';
@@ -84,7 +85,7 @@ function validateAmount(cuts: DubbingCut[]): void {
   const length = texts.reduce((sum, text) => sum + text.length, 0);
   const isShort = isAtMost(totalSeconds(cuts), MAX_DUBBING_SECONDS) && length <= MAX_ALL_LENGTH;
   if (isShort && texts.length >= 1 && texts.length <= MAX_TEXTS) return;
-  throw new Error('번역 음성은 60초·32문장·3,000자 이내로 만들어주세요.');
+  throw new CodedError('번역 음성은 60초·32문장·3,000자 이내로 만들어주세요.', 'voice');
 }
 
 /** Fails unless every text is written in the language: it must pass as its own translation. */

@@ -2,6 +2,7 @@ import { onDeviceTtsBridge, supertonicTtsBridge } from '../../bridge/native-plat
 import { isNative, type OnDeviceTtsPlugin } from '../../bridge/plugins';
 import type { DubbingEngine, DubbingGenerator, DubbingRequest, DubbingVoicePreferences } from '../../model/sound';
 import { raceAbort } from '../../shared/abort';
+import { CodedError } from '../../shared/coded-error';
 import { readSetting, writeSetting } from '../../shared/settings';
 import { isRecord } from '../../shared/text';
 import { isTtsVoice, TTS_MODEL, TTS_PROFILE, TTS_REVISION } from './dubbing-data';
@@ -39,7 +40,7 @@ export function dubbingGenerator(
         return speakOn(onDeviceTtsBridge, request, signal);
       };
     case 'supertonic':
-      if (!isNative()) throw new Error('Supertonic-2 폰 AI 음성은 Android 앱에서 사용할 수 있어요.');
+      if (!isNative()) throw new CodedError('Supertonic-2 폰 AI 음성은 Android 앱에서 사용할 수 있어요.', 'phone');
       return async (request, { signal, onProgress }) => {
         const speaks = () => onProgress?.({ phase: 'synthesizing', elapsedSeconds: 0 });
         const stopListening = await followModelDownload(speaks, onStatus);

@@ -1,16 +1,17 @@
 import type { DubbingAsset } from '../../model/sound';
 import { resumeSound } from '../../render/recording/recording-mix';
 import type { DubbingAudio } from '../../render/recording/recording-sound';
+import { CodedError } from '../../shared/coded-error';
 import { isAtMost } from './dubbing-data';
 
 /** The voice as a stream that can be recorded. Nothing of it reaches the speakers. */
 export async function createDubbingAudio({ blob, duration }: DubbingAsset): Promise<DubbingAudio> {
-  if (typeof AudioContext !== 'function') throw new Error('번역 음성을 재생할 수 없는 기기예요.');
+  if (typeof AudioContext !== 'function') throw new CodedError('번역 음성을 재생할 수 없는 기기예요.', 'voice');
   const graph = new AudioContext();
   try {
     const sound = await graph.decodeAudioData(await blob.arrayBuffer());
     if (!isAtMost(Math.abs(sound.duration - duration), 0.03)) {
-      throw new Error('번역 음성 파일 길이가 올바르지 않아요.');
+      throw new CodedError('번역 음성 파일 길이가 올바르지 않아요.', 'voice');
     }
     const destination = graph.createMediaStreamDestination();
     await resumeSound(graph);

@@ -8,6 +8,7 @@ import type { ClipRange, KeptSegment, TimeSpan } from '../../model/ranges';
 import type { DubbingAsset, DubbingRequest } from '../../model/sound';
 import type { SubtitleCue } from '../../model/transcript';
 import type { DisplayProjection, TranslatedCue, TranslationTarget } from '../../model/translation';
+import { CodedError } from '../../shared/coded-error';
 import { replaceEmoji } from '../../shared/emoji';
 import { oneLine } from '../../shared/text';
 import { segmentsInside } from '../../timeline/kept-time';
@@ -77,7 +78,7 @@ function script(project: Project): { language: TranslationTarget; cuts: (KeptSeg
   const own = keepsOriginalSpeech(project) ? dubbing?.language : undefined;
   const language = [shown, own, heard, dubbing?.language].find(isTranslationTarget);
   if (!language) {
-    throw new Error('먼저 제목·자막 언어에서 한국어·영어·일본어를 선택해주세요.');
+    throw new CodedError('먼저 제목·자막 언어에서 한국어·영어·일본어를 선택해주세요.', 'voice');
   }
   const cuts = clipCuts(project).map(cut => ({ ...cut, lines: [] as Line[] }));
   for (const line of spokenLines(project, shown === 'original' ? undefined : shown)) {
@@ -90,11 +91,11 @@ function script(project: Project): { language: TranslationTarget; cuts: (KeptSeg
 function cutOf<Cut extends KeptSegment>({ span }: Line, cuts: Cut[]): Cut | undefined {
   if (!span) {
     if (cuts.length === 1) return cuts[0];
-    throw new Error('여러 구간에는 시간별 대사 자막을 먼저 만들어주세요.');
+    throw new CodedError('여러 구간에는 시간별 대사 자막을 먼저 만들어주세요.', 'voice');
   }
   const whole = cuts.find(({ start, end }) => isAtMost(start - span.start, 0.02) && isAtMost(span.end - end, 0.02));
   if (!whole && cuts.some(({ start, end }) => span.end > start && span.start < end)) {
-    throw new Error('문장 중간에서 잘린 구간이 있어요. 대사 전체가 들어오도록 시작·끝을 조정해주세요.');
+    throw new CodedError('문장 중간에서 잘린 구간이 있어요. 대사 전체가 들어오도록 시작·끝을 조정해주세요.', 'voice');
   }
   return whole;
 }
@@ -103,7 +104,7 @@ function cutOf<Cut extends KeptSegment>({ span }: Line, cuts: Cut[]): Cut | unde
 export function dubbingInput(project: Project): DubbingRequest {
   const { language, cuts } = script(project);
   if (!cuts.some(({ lines }) => lines.length)) {
-    throw new Error('이 구간에는 읽을 자막이 없어요. 자막을 먼저 만들거나 적어주세요.');
+    throw new CodedError('이 구간에는 읽을 자막이 없어요. 자막을 먼저 만들거나 적어주세요.', 'voice');
   }
   return validateDubbingInput({
     language,
@@ -120,7 +121,7 @@ export function dubbingInput(project: Project): DubbingRequest {
 export function dubbingProject(project: Project, voice: DubbingAsset | undefined): Project & DisplayProjection {
   if (project.dubbing?.mode !== 'translated') return project;
   if (voice?.key !== dubbingKey(dubbingInput(project))) {
-    throw new Error('번역 음성을 먼저 만들어주세요. 대본·언어·목소리·구간이 바뀌면 다시 만들어야 해요.');
+    throw new CodedError('번역 음성을 먼저 만들어주세요. 대본·언어·목소리·구간이 바뀌면 다시 만들어야 해요.', 'voice');
   }
   const keepsSpeech = keepsOriginalSpeech(project);
   const lines = script(project).cuts.flatMap(cut => cut.lines);

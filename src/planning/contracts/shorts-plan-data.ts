@@ -192,7 +192,7 @@ export function validateSelections(
 function freeCandidate(id: unknown, candidates: PlanCandidate[], accepted: Accepted[]): PlanCandidate {
   const candidate = candidates.find(each => each.id === id);
   if (!candidate || accepted.some(other => other.candidate === candidate)) {
-    throw new Error('서버가 원본에 없는 구간이나 중복 구간을 반환했어요.');
+    throw new CodedError('서버가 원본에 없는 구간이나 중복 구간을 반환했어요.', 'UNKNOWN_SELECTION');
   }
   const conflict = accepted.find(other => overlapsMostly(other.candidate, candidate));
   if (!conflict) return candidate;

@@ -2,7 +2,7 @@ import { onDeviceLlmBridge } from '../../bridge/native-platform';
 import { isNative, type ModelInfo, type OnDeviceLlmPlugin } from '../../bridge/plugins';
 import type { ModelDownloadProgress } from '../../model/planning';
 import { abortError, raceAbort, throwIfAborted } from '../../shared/abort';
-import { codeOf } from '../../shared/coded-error';
+import { CodedError, codeOf } from '../../shared/coded-error';
 
 export interface DownloadOptions {
   /** The plugin of the model, the phone's when absent; outside the phone app that fails with a sentence. */
@@ -20,7 +20,7 @@ const LEAST_FREE_BYTES = 1_500_000_000;
 const STOPPED = '모델 준비를 중지했어요.';
 
 export async function defaultBridge(): Promise<OnDeviceLlmPlugin> {
-  if (!isNative()) throw new Error('폰 AI 실행은 Android 앱에서 사용할 수 있어요.');
+  if (!isNative()) throw new CodedError('폰 AI 실행은 Android 앱에서 사용할 수 있어요.', 'phone');
   return onDeviceLlmBridge;
 }
 
@@ -72,7 +72,7 @@ function refuseWithoutSpace({ requiredFreeBytes, partialBytes = 0, freeBytes = 0
   const needed = Math.max(LEAST_FREE_BYTES, (requiredFreeBytes || 3 * GIB) - partialBytes);
   if (freeBytes >= needed) return;
   const [least, free] = [needed, freeBytes].map(formatModelBytes);
-  throw new Error(`폰 AI 모델 설치에 최소 ${least} 여유 저장 공간이 필요해요. (현재 여유 ${free})`);
+  throw new CodedError(`폰 AI 모델 설치에 최소 ${least} 여유 저장 공간이 필요해요. (현재 여유 ${free})`, 'NO_SPACE');
 }
 
 interface Download {

@@ -1,5 +1,6 @@
 import { releaseVideoDecoders } from '../../bridge/video-decoders';
 import { followAbort, onAbort, pause, raceAbort } from '../../shared/abort';
+import { CodedError } from '../../shared/coded-error';
 import { checkSource, hasUnreadableSound } from './source-check';
 
 /** A muted player that takes no room. It stands on the page all the same: off it, phones stop decoding its frames. */
@@ -24,7 +25,9 @@ export interface Timeout {
   sentence: string;
 }
 
-export const UNREADABLE = '원본 영상을 읽지 못했어요.';
+const UNREADABLE = '원본 영상을 읽지 못했어요.';
+/** The failure of a source that breaks, or needs too long. */
+export const unreadable = (sentence = UNREADABLE): Error => new CodedError(sentence, 'unreadable');
 const DEFAULT_TIMEOUT: Timeout = { seconds: 15, sentence: UNREADABLE };
 
 /**
@@ -34,7 +37,7 @@ const DEFAULT_TIMEOUT: Timeout = { seconds: 15, sentence: UNREADABLE };
 export async function openSource(source: Blob | string, controller: AbortController): Promise<HTMLVideoElement> {
   const player = addHiddenPlayer();
   onAbort(controller.signal, () => removePlayer(player));
-  player.addEventListener('error', () => controller.abort(new Error(UNREADABLE)), { signal: controller.signal });
+  player.addEventListener('error', () => controller.abort(unreadable()), { signal: controller.signal });
   const address = typeof source === 'string' ? source : URL.createObjectURL(source);
   if (address !== source) onAbort(controller.signal, () => URL.revokeObjectURL(address));
   await loadPlayer(player, address, controller.signal);
@@ -116,7 +119,7 @@ async function waitForEvent(
 ): Promise<void> {
   const wait = followAbort(signal);
   const event = new Promise<void>((resolve, reject) => {
-    const fail = () => reject(new Error(sentence));
+    const fail = () => reject(unreadable(sentence));
     // The event can be that of an earlier seek.
     player.addEventListener(type, () => player.seeking || resolve(), { signal: wait.signal });
     player.addEventListener('error', fail, { signal: wait.signal });

@@ -3,6 +3,7 @@ import { captionPreset } from '../../model/caption-presets';
 import type { Project } from '../../model/project';
 import type { KeptSegment } from '../../model/ranges';
 import { abortError, raceAbort } from '../../shared/abort';
+import { CodedError } from '../../shared/coded-error';
 import { keptSegments, segmentsInside } from '../../timeline/kept-time';
 import { ensureTextFonts } from '../text/text-settings';
 import { recordTake, type Take, takePosition } from './recording';
@@ -10,7 +11,7 @@ import { createRecordingMix, createTemporaryMixer } from './recording-mix';
 import { canRecord, recordingPoster } from './recording-recipe';
 import type { RecordingSound } from './recording-sound';
 import { hasUnreadableSound } from './source-check';
-import { openSource, seekPlayer, UNREADABLE } from './source-player';
+import { openSource, seekPlayer, unreadable } from './source-player';
 
 export interface RenderResult {
   blob: Blob;
@@ -40,7 +41,7 @@ export async function renderVideo(
 ): Promise<RenderResult> {
   assertDisplayTranslation(project);
   if (!canRecord()) throw new Error('이 기기는 영상 만들기를 지원하지 않아요.');
-  if (document.hidden) throw new Error('완료될 때까지 앱을 화면에 열어주세요.');
+  if (document.hidden) throw new CodedError('완료될 때까지 앱을 화면에 열어주세요.', 'hidden');
   const controller = new AbortController();
   const stop = () => controller.abort(abortError('만들기를 중지했어요.'));
   signal?.addEventListener('abort', stop, { signal: controller.signal });
@@ -61,7 +62,7 @@ export async function renderVideo(
       onStall: () => controller.abort(new Error('영상 처리가 중단됐어요. 이 항목을 다시 만들어주세요.')),
       onProgress,
     });
-    if (isCutShort) throw new Error(UNREADABLE);
+    if (isCutShort) throw unreadable();
     return { blob: file, poster: recordingPoster(canvas), duration: seconds, soundUnreadable };
   } finally {
     controller.abort();

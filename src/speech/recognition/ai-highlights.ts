@@ -4,6 +4,7 @@ import { isNative } from '../../bridge/plugins';
 import type { TimeSpan } from '../../model/ranges';
 import type { SourceLanguage, TranscriptSegment } from '../../model/transcript';
 import { abortError, throwIfAborted } from '../../shared/abort';
+import { CodedError } from '../../shared/coded-error';
 import { messageOf } from '../../shared/text';
 import { decodeAudio, MAX_PAGE_BYTES, MAX_PAGE_SECONDS, SPEECH_RATE, speechSamples } from '../sound/source-audio';
 import type {
@@ -65,7 +66,7 @@ export async function findAiHighlights(
   const { duration, range, transcript = [], signal, onProgress } = options;
   const { transcriptComplete = transcript.length > 0, transcriptOnly = false } = options;
   throwIfAborted(signal, STOPPED);
-  if (duration > MAX_SOURCE_SECONDS) throw new Error('원본은 6시간 이하로 선택해주세요.');
+  if (duration > MAX_SOURCE_SECONDS) throw new CodedError('원본은 6시간 이하로 선택해주세요.', 'limit');
   if (transcriptComplete && transcriptOnly) {
     if (!transcript.length) throw new Error('저장된 자막이 없어요. 음성을 다시 읽어주세요.');
     onProgress?.({ stage: 'transcript-ready', message: '저장된 자막을 사용합니다.' });
@@ -75,7 +76,7 @@ export async function findAiHighlights(
   let audio = new Float32Array();
   let reader: NativeAudioReader | undefined;
   if (!transcriptComplete) {
-    if (source.size > MAX_SOURCE_BYTES) throw new Error('2GB 이하 원본을 선택해주세요.');
+    if (source.size > MAX_SOURCE_BYTES) throw new CodedError('2GB 이하 원본을 선택해주세요.', 'limit');
     if (isNative()) reader = await openNativeAudio(source, { signal, onProgress });
     else audio = await readInPage(source, options);
   }
@@ -106,15 +107,19 @@ async function readInPage(
   { duration, range, signal, onProgress }: HighlightOptions,
 ): Promise<Float32Array<ArrayBuffer>> {
   if (source.size > MAX_PAGE_BYTES || duration > MAX_PAGE_SECONDS) {
-    throw new Error('10분을 넘는 원본의 분할 분석은 Android 앱에서 실행해주세요.');
+    throw new CodedError('10분을 넘는 원본의 분할 분석은 Android 앱에서 실행해주세요.', 'phone');
   }
   onProgress?.({ stage: 'decode', message: '기기에서 음성을 읽는 중…' });
   const sound = await decodeAudio(source).catch(error => {
     if (!(error instanceof DOMException && error.name === 'EncodingError')) throw error;
-    throw new Error('이 원본의 음성을 읽을 수 없어요. AAC 음성이 있는 MP4 파일로 시도해주세요.', { cause: error });
+    throw new CodedError('이 원본의 음성을 읽을 수 없어요. AAC 음성이 있는 MP4 파일로 시도해주세요.', 'unreadable', {
+      cause: error,
+    });
   });
   throwIfAborted(signal, STOPPED);
-  if (sound.duration > MAX_PAGE_SECONDS) throw new Error('10분을 넘는 원본은 Android 앱에서 분석해주세요.');
+  if (sound.duration > MAX_PAGE_SECONDS) {
+    throw new CodedError('10분을 넘는 원본은 Android 앱에서 분석해주세요.', 'phone');
+  }
   const samples = await speechSamples(sound);
   throwIfAborted(signal, STOPPED);
   return range ? samples.slice(Math.floor(range.start * SPEECH_RATE), Math.ceil(range.end * SPEECH_RATE)) : samples;
@@ -143,7 +148,7 @@ async function runWorker(
       else if (data.type === 'progress') onProgress?.(data);
       else if (data.type === 'transcript') onTranscript?.(data.segments, data.complete === true, data.processedUntil);
       else if (data.type === 'done') resolve(data);
-      else reject(new Error(data.message));
+      else reject(new CodedError(data.message, data.code));
     };
     const fail = () => reject(new Error('폰의 AI 실행 환경을 열지 못했어요. 앱을 다시 열고 시도해주세요.'));
     const stop = () => {

@@ -7,6 +7,7 @@ import {
 } from '@huggingface/transformers';
 import runtimeScript from 'onnxruntime-web/ort-wasm-simd-threaded.mjs?url';
 import runtimeCode from 'onnxruntime-web/ort-wasm-simd-threaded.wasm?url';
+import { CodedError } from '../../shared/coded-error';
 import { SPEECH_RATE } from '../sound/source-audio';
 import type { RecognitionChunk } from '../transcript/ai-highlights-data';
 import type { Embedder, FileProgress, Recogniser } from './transcribe-run';
@@ -94,7 +95,7 @@ async function load<Pipeline>(name: string, onFile: OnFile, open: () => Promise<
     return await open();
   } catch (error) {
     if (!(error instanceof ModelFileNotFoundError)) throw error;
-    throw new Error(`${name} 모델이 아직 설치되지 않았어요. 모델을 모두 내려받은 뒤 다시 시도해주세요.`, {
+    throw new CodedError(`${name} 모델이 아직 설치되지 않았어요. 모델을 모두 내려받은 뒤 다시 시도해주세요.`, 'model', {
       cause: error,
     });
   }

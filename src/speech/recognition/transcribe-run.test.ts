@@ -103,7 +103,11 @@ test('silent windows are passed over, and a window that fails leaves what came b
 test('silence from start to end is stored as a complete transcript before the run fails', async () => {
   const { reports, last } = await run({}, async () => new Float32Array(1600));
   expect(reports.at(-2)).toEqual({ type: 'transcript', segments: [], complete: true, processedUntil: 60 });
-  expect(last).toMatchObject({ type: 'error', message: expect.stringContaining('말소리를 인식하지 못했어요.') });
+  expect(last).toMatchObject({
+    type: 'error',
+    message: expect.stringContaining('말소리를 인식하지 못했어요.'),
+    code: 'speech',
+  });
 });
 
 test('too little to choose from is said in a sentence', async () => {

@@ -1,5 +1,6 @@
 import type { PlannedClip } from '../../model/planning';
 import type { TranscriptSegment } from '../../model/transcript';
+import { CodedError } from '../../shared/coded-error';
 import { messageOf } from '../../shared/text';
 import { dspRmsSlice } from '../sound/dsp-kernel';
 import { SPEECH_RATE } from '../sound/source-audio';
@@ -74,14 +75,16 @@ export async function runHighlights(request: WorkerRequest, tools: RunTools): Pr
   } catch (error) {
     const message = messageOf(error, unknownFailure);
     if (message === unknownFailure) console.warn(error);
-    tools.post({ type: 'error', message });
+    tools.post({ type: 'error', message, code: error instanceof CodedError ? error.code : undefined });
   }
 }
 
 async function findHighlights(request: WorkerRequest, tools: RunTools): Promise<Transcription | PickedHighlights> {
   await tools.dropDownloadedModels();
   const segments = request.transcriptComplete ? request.transcript : await transcribe(request, tools);
-  if (!segments.length) throw new Error('말소리를 인식하지 못했어요. 음성이 있는 원본으로 다시 시도해주세요.');
+  if (!segments.length) {
+    throw new CodedError('말소리를 인식하지 못했어요. 음성이 있는 원본으로 다시 시도해주세요.', 'speech');
+  }
   if (request.transcriptOnly) return { segments, engine: 'whisper-tiny-word-fp32-q8-v2' };
   const clips = await pickClips(segments, request, tools);
   return { segments, engine: 'multilingual-e5-small-q8-v2', clips, requested: request.count ?? clips.length };

@@ -55,4 +55,4 @@ export type WorkerReport =
   | ({ type: 'progress' } & HighlightProgress)
   | { type: 'transcript'; segments: TranscriptSegment[]; processedUntil: number; complete?: boolean }
   | ({ type: 'done' } & (Transcription | PickedHighlights))
-  | { type: 'error'; message: string };
+  | { type: 'error'; message: string; code?: string };

@@ -4,6 +4,7 @@ import type { Project } from '../../model/project';
 import type { KeptSegment, TimeSpan } from '../../model/ranges';
 import type { SilenceAnalysis } from '../../model/transcript';
 import { followAbort, throwIfAborted } from '../../shared/abort';
+import { CodedError } from '../../shared/coded-error';
 import {
   type AudioReader,
   audibleInRange,
@@ -63,7 +64,7 @@ export function createAutomaticSilenceAnalyzer(
       if (!fits) throw new Error('무음 분석 구간을 확인해주세요.');
 
       const cuts = speechSafeCuts(await audibleParts({ start, end }), { start, end }, subtitleCues);
-      if (!cuts.length) throw new Error('말소리 구간을 찾지 못했어요. 원본 소리와 자막을 확인해주세요.');
+      if (!cuts.length) throw new CodedError('말소리 구간을 찾지 못했어요. 원본 소리와 자막을 확인해주세요.', 'speech');
       const kept = cuts.reduce((sum, cut) => sum + cut.end - cut.start, 0);
       const silenceAnalysis: SilenceAnalysis = {
         version: 1,
@@ -91,7 +92,7 @@ async function openAudio(
 ): Promise<AudioReader> {
   if (isNative()) return openNativeAudio(source, { signal });
   if (duration > MAX_PAGE_SECONDS || source.size > MAX_DECODED_BYTES) {
-    throw new Error('긴 원본의 자동 무음 정리는 Android 앱에서 사용해주세요.');
+    throw new CodedError('긴 원본의 자동 무음 정리는 Android 앱에서 사용해주세요.', 'phone');
   }
   if (typeof OfflineAudioContext === 'undefined') throw new Error('이 기기에서 무음 분석을 지원하지 않아요.');
   const audio = await decodeAudio(source);
