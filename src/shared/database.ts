@@ -1,8 +1,14 @@
 import { type DBSchema, type IDBPDatabase, type IDBPTransaction, openDB, type StoreNames } from 'idb';
 
+/**
+ * Brings a database to its newest version. `from` is the version that the device has, 0 when it has none. What version 1
+ * made stands behind `if (from < 1)` as soon as there is a version 2, whose own step follows behind `if (from < 2)`: a store
+ * that is made twice ends the upgrade, and the device no longer reaches its data.
+ */
 export type Upgrade<Schema extends DBSchema> = (
   database: IDBPDatabase<Schema>,
   transaction: IDBPTransaction<Schema, StoreNames<Schema>[], 'versionchange'>,
+  from: number,
 ) => void;
 
 /**
@@ -16,7 +22,7 @@ export function onDeviceDatabase<Schema extends DBSchema>(name: string, version:
   };
   return function open(): Promise<IDBPDatabase<Schema>> {
     connection ??= openDB<Schema>(name, version, {
-      upgrade: (database, _from, _to, transaction) => upgrade(database, transaction),
+      upgrade: (database, from, _to, transaction) => upgrade(database, transaction, from),
       terminated: forget,
       // Another tab wants to upgrade or delete the database: let it, instead of blocking it for ever.
       blocking(_current, _blocked, event) {

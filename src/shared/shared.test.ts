@@ -47,6 +47,20 @@ const open = onDeviceDatabase<{ rows: { key: string; value: number } }>('test-sh
 });
 afterEach(async () => (await open()).clear('rows'));
 
+test('a new version adds to what a device has, also while another window has that open, and makes all on a new one', async () => {
+  type Grown = { rows: { key: string; value: number }; notes: { key: string; value: string } };
+  const openGrown = (name: string) =>
+    onDeviceDatabase<Grown>(name, 2, (database, _transaction, from) => {
+      if (from < 1) database.createObjectStore('rows');
+      if (from < 2) database.createObjectStore('notes');
+    })();
+  const openOld = onDeviceDatabase<Grown>('test-grown', 1, database => void database.createObjectStore('rows'));
+  await (await openOld()).put('rows', 7, 'kept');
+  const grown = await openGrown('test-grown');
+  expect([await grown.get('rows', 'kept'), await grown.count('notes')]).toEqual([7, 0]);
+  expect([...(await openGrown('test-new')).objectStoreNames]).toEqual(['notes', 'rows']);
+});
+
 test('a write counts only when its transaction has completed', async () => {
   const database = await open();
   const fallen = transact(database, ['rows'], 'readwrite', async transaction => {
