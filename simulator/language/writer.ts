@@ -1,4 +1,4 @@
-import { keepsCannotKnow, keepsProhibition } from '../../src/language/translation-meaning';
+import { keepsCannotKnow, keepsWarning } from '../../src/language/translation-meaning';
 import { translationTermHints } from '../../src/language/translation-terms';
 import type { TranslationTarget } from '../../src/model/translation';
 
@@ -26,7 +26,7 @@ export function translate(source: string, target: TranslationTarget): string {
   if (/\p{L}/u.test(source) && !/\p{L}/u.test(parts.join(''))) parts.unshift(wordFor(source, target));
   const text = parts.join(target === 'ja' ? '' : ' ');
   const { forbidden, unknown } = negations[target];
-  return [text, !keepsProhibition(source, text, target) && forbidden, !keepsCannotKnow(source, text, target) && unknown]
+  return [text, !keepsWarning(source, text, target) && forbidden, !keepsCannotKnow(source, text, target) && unknown]
     .filter(Boolean)
     .join(' ');
 }

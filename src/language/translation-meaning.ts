@@ -12,40 +12,66 @@ const noCommand = [
   'broken|spoken|stolen|frozen|chosen|written|hidden|given|driven|taken|fallen|eaten|beaten|forgotten|[a-z]*[^e\\W]ed',
 ].join('|');
 
-const forbids = new RegExp(
-  [
-    // "끝까지 마라톤" and "밥까지 말아 먹기" only look like it.
-    '지\\s*(?:마세요|마십시오|(?:마라고?|마요)(?![가-힣]))',
-    '(?:^|[^까])지\\s*말[아라]',
-    `^(?:please\\s+)?(?:do\\s+not|don't|never)(?!\\w)(?!\\s+(?:${noCommand})(?!\\w))`,
-    'ないでください|ないで下さい|てはいけません',
-  ].join('|'),
-  'i',
-);
+/** Follows a "don't" that tells somebody what to do. */
+const isCommand = `(?!\\w)(?!\\s+(?:${noCommand})(?!\\w))`;
 
-const prohibitions: Readonly<Record<TranslationTarget, RegExp>> = {
-  ko: /지\s*[마말]|금지|면\s*안|안\s*됩니다|(?:^|\s)마(?:세요|십시오)/,
-  en: /do\s+not|don't|must\s+not|never|forbidden|prohibited|no worries|no need/i,
-  ja: /ないで|てはいけ|禁止|するな|与えるな|やるな|しないこと|(?:忘れ|心配)なく/,
-};
+/** Verbs that are as well translated without a "don't": "and don't forget the bell" is "turn on the bell, too". */
+const friendly = 'worry|forget|miss|mind|hesitate|know|think|need|like';
+/** Stands before a clause, also in the middle of a sentence. */
+const clauseStart = '^|[.!?,;:…–—"“(\\n]\\s*|\\b(?:please|just|and|but|so|or|then)\\s+';
 
-/** Whether a translation of "don't" still forbids. */
-export function keepsProhibition(source: string, text: string, target: TranslationTarget): boolean {
-  return !forbids.test(source) || prohibitions[target].test(text);
+interface Prohibitions {
+  /** A "don't" in a source that its translation must repeat as one. */
+  orders: RegExp;
+  /** A "don't" in a source that its translation may put into other words, as long as they say no. */
+  warns: RegExp;
+  /** What a translation forbids with. */
+  forbids: RegExp;
+  /** What else a translation says no with. */
+  denies: RegExp;
 }
 
-/** The short forms, at a word's end: "만지지 마", "넘치지 않도록", "触らないで", but not "끝까지 마라톤" or "少ないです". */
-const warns = /(?:^|[^까])지\s*마(?![가-힣])|않도록|ないで(?![すしあ])/;
-
-const negatives: Readonly<Record<TranslationTarget, RegExp>> = {
-  ko: /지\s*[마말않]|않도록|(?:^|\s)안\s|안[됩돼]|피하|금지/,
-  en: /\b(?:not|no|never|without|avoid\w*|prevent\w*)\b|n['’]t\b/i,
-  ja: /ない|ず|避け|禁止|防|[るうくすむ]な(?![ぁ-ん])/,
+const prohibitions: Readonly<Record<TranslationTarget, Prohibitions>> = {
+  ko: {
+    // "끝까지 마라톤" and "밥까지 말아 먹기" only look like it.
+    orders: /지\s*(?:마세요|마십시오|(?:마라고?|마요)(?![가-힣]))|(?:^|[^까])지\s*말[아라]/,
+    warns: /(?:^|[^까])지\s*마(?:시오)?(?![가-힣])|않도록/,
+    forbids: /지\s*[마말]|금지|면\s*안|안\s*됩니다|(?:^|\s)마(?:세요|십시오)/,
+    denies: /지\s*않|않도록|(?:^|\s)안\s|안[됩돼]|피하|삼가/,
+  },
+  en: {
+    orders: new RegExp(`^(?:please\\s+)?(?:do\\s+not|don't|never)${isCommand}`, 'i'),
+    // "Old but never boring" tells nobody what to do.
+    warns: new RegExp(
+      `(?:(?:${clauseStart})(?:do\\s+not|don['’]t)|[.!?]\\s*never)${isCommand}(?!\\s+(?:${friendly})(?!\\w))`,
+      'i',
+    ),
+    forbids: /do\s+not|don't|must\s+not|never|forbidden|prohibited|no worries|no need/i,
+    denies: /\b(?:not|no|without|avoid\w*|prevent\w*|refrain|stop|hands off)\b|n['’]t\b/i,
+  },
+  ja: {
+    orders: /ないでください|ないで下さい|てはいけません/,
+    // Not in "少ないです".
+    warns: /ないで(?![すしあ])/,
+    forbids: /ないで|てはいけ|禁止|するな|与えるな|やるな|しないこと|(?:忘れ|心配)なく/,
+    // "食べずに" says no; "必ず", "まず" and "はず" don't.
+    denies:
+      /ない|なかった|ずに|(?<![必まは])ず(?![ぁ-ん])|避け|防|控え|遠慮|やめ|だめ|ダメ|駄目|[るうくすむ]な(?![ぁ-ん])/,
+  },
 };
 
-/** Whether a translation of a casual "don't" or of "so that it doesn't" still says no, in whatever words. */
+const languages = Object.values(prohibitions);
+
+/** Whether a translation of an outright "don't" still forbids. */
+export function keepsProhibition(source: string, text: string, target: TranslationTarget): boolean {
+  return !languages.some(({ orders }) => orders.test(source)) || prohibitions[target].forbids.test(text);
+}
+
+/** Whether a translation keeps every "don't", also one inside a sentence, a casual one, and a "so that it doesn't". */
 export function keepsWarning(source: string, text: string, target: TranslationTarget): boolean {
-  return !warns.test(source) || negatives[target].test(text);
+  if (!keepsProhibition(source, text, target)) return false;
+  const { forbids, denies } = prohibitions[target];
+  return !languages.some(({ warns }) => warns.test(source)) || forbids.test(text) || denies.test(text);
 }
 
 const cannotKnow = /알\s*수가?\s*없|cannot\s+(?:know|tell|determine|predict)/i;

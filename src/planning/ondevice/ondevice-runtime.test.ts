@@ -110,9 +110,7 @@ test('a refused reply is asked for once more with what was wrong; a failing phon
     throw new Error(message);
   };
   await runTask({}, async () => {
-    await expect(askModel(bridge, prompt, refuse('너무 길어요.'))).rejects.toThrow(
-      new UnusableReply('너무 길어요.', '너무 길어요.'),
-    );
+    await expect(askModel(bridge, prompt, refuse('너무 길어요.'))).rejects.toThrow(new UnusableReply('너무 길어요.'));
     await expect(askModel(bridge, prompt, refuse(''))).rejects.toThrow(new UnusableReply('못 읽었어요.'));
     expect(system.mock.calls).toEqual([[undefined], ['너무 길어요.'], [undefined], ['Return JSON.']]);
 

@@ -104,12 +104,14 @@ async function cancellable<Result>(
 }
 
 /** No reply to a prompt passed its check. The message says what was wrong with the last one. */
-export class UnusableReply extends Error {
-  /** What the check said, in whatever language it speaks to the model; nothing for a reply that couldn't be read. */
-  readonly finding: string | undefined;
-  constructor(message: string, finding?: string) {
+export class UnusableReply extends Error {}
+
+/** What a check wants changed in a reply. The model reads the message, and the user the sentence. */
+export class Correction extends Error {
+  readonly sentence: string;
+  constructor(message: string, sentence: string) {
     super(message);
-    this.finding = finding;
+    this.sentence = sentence;
   }
 }
 
@@ -144,6 +146,7 @@ export async function askModel<Result>(
   check: (reply: string, attempt: number) => Result,
 ): Promise<Result> {
   let correction: string | undefined;
+  let sentence = failure;
   for (let attempt = 1; attempt <= ATTEMPTS; attempt++) {
     onAttempt?.(attempt);
     const { content } = await runNativeGenerate(bridge, {
@@ -160,9 +163,10 @@ export async function askModel<Result>(
       return check(content, attempt);
     } catch (error) {
       correction = (error instanceof Error && !(error instanceof SyntaxError) && error.message) || wanted;
+      sentence = error instanceof Correction ? error.sentence : messageOf(new Error(correction), failure);
     }
   }
-  throw new UnusableReply(messageOf(new Error(correction), failure), correction === wanted ? undefined : correction);
+  throw new UnusableReply(sentence);
 }
 
 /** The record in a reply; an empty one when it holds something else. */

@@ -42,6 +42,7 @@ test.each([
   ['AI 추천 3 · 여름 피부 관리', 'en', 'Summer skin care', 'AI recommendation 3 · Summer skin care'],
   ['Apply the serum', 'ko', 'Serum(세럼)을 3일后 바르기 (serum)', '세럼을 3일 후 바르기'],
   ["I don't know", 'ko', '잘 모르겠어요', '잘 모르겠어요'],
+  ["Subscribe, and don't forget the bell", 'ko', '구독하고 알림도 켜주세요', '구독하고 알림도 켜주세요'],
 ] as const)('%j in %s', async (source, target, reply, translation) => {
   dictate({ text: reply });
   expect(await translateWithOnDevice([cue(source)], { target })).toEqual([translation]);
@@ -53,17 +54,22 @@ test('a translation that loses a prohibition is corrected once, then refused wit
   expect(generations()[1]?.systemPrompt).toContain('Correction: 원문의 금지(~지 마세요 / ~않도록) 의미를');
 
   dictate({ text: '만지세요' });
-  await expect(translateWithOnDevice([cue('Do not touch')])).rejects.toThrow('1번 문구 번역 실패: 원문의 금지');
+  await expect(translateWithOnDevice([cue('Do not touch')])).rejects.toThrow('1번 문구 번역 실패: 하지 말라는 뜻이');
   dictate('{"text":"만지');
   await expect(translateWithOnDevice([cue('touch')])).rejects.toThrow(/^1번 문구 번역 실패: 번역 JSON 형식을/);
 });
 
+const LOST_DONT = '하지 말라는 뜻이 번역에서 빠졌어요.';
+const OTHER_LANGUAGE = '다른 언어가 섞인 번역이 왔어요.';
+
 test.each([
-  ['절대 만지지 마', 'en', 'Be sure to touch it', 'Preserve the negative', "Don't ever touch it"],
-  ['넘치지 않도록 저어요', 'en', 'Stir so it overflows', 'Preserve the negative', "Stir so it won't overflow"],
-  ['触らないで', 'ko', '만져 보세요', '원문의 금지', '만지지 마'],
-  ['끝까지 마라톤', 'en', '끝까지 Marathon', 'Translate using natural English', 'Marathon to the end'],
-  ['少ないです', 'ko', '少ない', '한자·일본어 가나', '적어요'],
+  ['절대 만지지 마', 'en', 'Be sure to touch it', LOST_DONT, "Don't ever touch it"],
+  ['절대 먹지 마', 'ja', '必ず食べてね', LOST_DONT, '食べずに捨ててね'],
+  ['It is toxic, do not eat it.', 'ko', '독이 있으니 드세요', LOST_DONT, '독이 있으니 드시면 안 돼요'],
+  ['넘치지 않도록 저어요', 'en', 'Stir so it overflows', LOST_DONT, "Stir so it won't overflow"],
+  ['触らないで', 'ko', '만져 보세요', LOST_DONT, '만지지 마'],
+  ['끝까지 마라톤', 'en', '끝까지 Marathon', OTHER_LANGUAGE, 'Marathon to the end'],
+  ['少ないです', 'ko', '少ない', OTHER_LANGUAGE, '적어요'],
 ] as const)('%j in %s is not %j, and the failure says why', async (source, target, wrong, reason, right) => {
   dictate({ text: wrong });
   await expect(translateWithOnDevice([cue(source)], { target })).rejects.toThrow(`1번 문구 번역 실패: ${reason}`);
@@ -171,6 +177,6 @@ test.each(['in prose', 'cut off', 'twice', 'wrong language', 'too long'] as cons
     });
     const outcome = await translateWithOnDevice([cue('여름 이야기')], { target: 'en' }).catch(String);
     if (fault === 'in prose') expect(outcome).toEqual([expect.stringMatching(/^[a-z ]+$/)]);
-    else expect(outcome).toMatch(/^Error: 1번 문구 번역 실패: (?:.*[가-힣]|Translate using natural English)/);
+    else expect(outcome).toMatch(/^Error: 1번 문구 번역 실패: .*[가-힣]/);
   },
 );

@@ -7,7 +7,7 @@ import {
   validateTranslations,
 } from '../../language/subtitle-translation-data';
 import { topicTranslationResult, validateTopicTranslationInput } from '../../language/topic-translation';
-import { keepsProhibition, keepsWarning } from '../../language/translation-meaning';
+import { keepsWarning } from '../../language/translation-meaning';
 import { translationTermHints } from '../../language/translation-terms';
 import type { ModelDownloadProgress } from '../../model/planning';
 import type { TimedText, TopicTranslation, TranslateOptions, TranslationTarget } from '../../model/translation';
@@ -18,6 +18,7 @@ import { trimmedText } from '../contracts/untrusted-text';
 import { cleanKorean } from './korean-slips';
 import {
   askModel,
+  Correction,
   type DeviceTaskOptions,
   promptOf,
   recordIn,
@@ -133,7 +134,7 @@ export async function translateSingleCueOnDevice(
     return await askModel(bridge, prompt, reply => translationIn(reply, cue, target));
   } catch (error) {
     if (!(error instanceof UnusableReply)) throw error;
-    throw new Error(`${index + 1}번 문구 번역 실패: ${error.finding ?? error.message}`, { cause: error });
+    throw new Error(`${index + 1}번 문구 번역 실패: ${error.message}`, { cause: error });
   }
 }
 
@@ -158,8 +159,10 @@ function translationIn(reply: string, cue: TranslationCue, target: TranslationTa
   if (typeof written !== 'string') throw new Error('번역 JSON 형식을 확인하지 못했어요.');
   const text = target === 'ko' ? withoutLatinDoubles(written) : written.trim();
   const { isForeign, foreign, prohibition } = rules[target];
-  if (isForeign(text)) throw new Error(foreign);
-  if (!keepsProhibition(cue.text, text, target) || !keepsWarning(cue.text, text, target)) throw new Error(prohibition);
+  if (isForeign(text)) throw new Correction(foreign, '다른 언어가 섞인 번역이 왔어요. 다시 번역해주세요.');
+  if (!keepsWarning(cue.text, text, target)) {
+    throw new Correction(prohibition, '하지 말라는 뜻이 번역에서 빠졌어요. 다시 번역해주세요.');
+  }
   return checkedTranslation(text, cue, target);
 }
 
@@ -195,6 +198,7 @@ const topicRules: Readonly<Record<TranslationTarget, Omit<TargetRules, 'prohibit
 };
 
 const MAX_TOPIC_TRANSLATION = 60;
+const UNREADABLE_TOPIC = '주제 번역 결과를 확인하지 못했어요. 다시 번역해주세요.';
 
 /** Has the phone's model translate a topic into short keywords to search for. */
 export async function translateTopicWithOnDevice(
@@ -218,14 +222,14 @@ export async function translateTopicWithOnDevice(
     user: request.topic,
     maxTokens: 128,
     wanted: WANTED,
-    failure: '주제 번역 결과를 확인하지 못했어요. 다시 번역해주세요.',
+    failure: UNREADABLE_TOPIC,
     signal: options.signal,
   };
   return runTask(options, bridge =>
     askModel(bridge, prompt, reply => {
       const keywords = oneLine(trimmedText(recordIn(reply).text).replace(/["'`]/g, ''));
       const text = cutText(keywords.replace(/[。.!?]+$/, ''), MAX_TOPIC_TRANSLATION);
-      if (isForeign(text)) throw new Error(foreign);
+      if (isForeign(text)) throw new Correction(foreign, UNREADABLE_TOPIC);
       return topicTranslationResult({ model: ONDEVICE_LLM_MODEL, topic: request.topic, target, text }, request);
     }),
   );
