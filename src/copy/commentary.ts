@@ -19,7 +19,7 @@ import {
   isUsable,
   polishCommentarySentence,
   rankCommentaryCandidates,
-  segmentTopics,
+  segmentNames,
   sourceTextOf,
   textOf,
 } from './sentences';
@@ -107,7 +107,8 @@ export function buildCombinedReinterpretationNote(
       .map(text => clampCommentary(polishCommentarySentence(text)))
       .filter(text => isUsable(text, 8) && !isDuplicateOfHeadline(text, headlineKey)),
   );
-  return pool.length
+  // Asked again, segments that can be joined in one way only are told of one at a time.
+  return pool.some(text => normCompare(text) !== normCompare(previousNote ?? ''))
     ? chooseFrom(pool, previousNote, cycleIndex)
     : buildReinterpretationNote({
         cues: cuesOf(items),
@@ -127,7 +128,7 @@ function pointsOf(item: CopyItem): string[] {
 }
 
 const topicOf = ({ headline = '' }: CopyItem, point = '', maxLength: number) =>
-  segmentTopics([point, headline], maxLength)[0] ?? '';
+  segmentNames([point, headline], maxLength)[0] ?? '';
 
 function joinedPoints(a: string, b: string, [first, second, third]: [string, string, string]): string[] {
   const lead = connectFirstClause(a);
@@ -135,7 +136,7 @@ function joinedPoints(a: string, b: string, [first, second, third]: [string, str
   const isSame = (one: string, other: string) => normCompare(one) === normCompare(other);
 
   const sentences = [
-    lead && tail && !tail.endsWith('?') && !isSame(lead, tail) && `${lead}, ${tail}`,
+    lead && tail && !tail.endsWith('?') && !isSame(a, b) && `${lead}, ${tail}`,
     first && tail && !normCompare(tail).includes(normCompare(first)) && `${first}에 이어 ${tail}`,
   ].filter(text => text && text.length <= 62);
   const summaries =

@@ -111,6 +111,19 @@ describe('commentary', () => {
       '이 가방부터 이 크림까지 알짜 추천 포인트를 모았어요',
     ]);
   });
+
+  test('puts no particle after a sentence, and asked again tells of one segment', () => {
+    const items = [{ cues: [cue('날씨가 추워졌기 때문이죠')] }, { cues: [cue('처음에는 저도 몰랐어요')] }];
+    const joined = '날씨가 추워졌기 때문이고, 처음에는 저도 몰랐어요';
+    expect(buildCombinedReinterpretationNote(items)).toBe(joined);
+    expect(buildCombinedReinterpretationNote(items, { previousNote: joined, cycleIndex: 1 })).toBe(
+      '처음에는 저도 몰랐어요',
+    );
+    const headlines = Array.from({ length: 9 }, (_, cycleIndex) =>
+      buildCombinedRecommendationHeadline(items, { cycleIndex }),
+    );
+    expect(headlines.filter(text => /(?:[요죠]|다)(?:부터|까지)/.test(text))).toEqual([]);
+  });
 });
 
 test.each([
@@ -131,6 +144,9 @@ test.each([
   ['맛이 살아납니다', '', '맛이 살아나고'],
   ['가벼운 가방', '가벼운 가방', '가벼운 가방'],
   ['좋은 재료를 쓰는 집', '', ''],
+  ['비결은 오래 기다리는 거예요', '비결', '비결은 오래 기다리는 거고'],
+  ['기다리는 게 제일 어려워요', '', '기다리는 게 제일 어렵고'],
+  ['여행은 준비가 반이다', '여행', ''],
 ])('“%s” speaks of “%s”, and goes on as “%s”', (text, topic, clause) => {
   expect([topicName(text, 15), connectFirstClause(text)]).toEqual([topic, clause]);
 });

@@ -17,6 +17,7 @@ import {
   isSong,
   isUsable,
   rankCommentaryCandidates,
+  segmentNames,
   segmentTopics,
   sentencesOf,
   sourceTextOf,
@@ -129,7 +130,7 @@ export function buildCombinedRecommendationHeadline(
 
   const segments = items.map(topicsOf);
   const pool = poolOf(
-    [...joinedTopics(segments.map(({ topics }) => topics)), ...segments.flatMap(({ lines }) => lines)]
+    [...joinedTopics(segments), ...segments.flatMap(({ lines }) => lines)]
       .map(headline => clampHeadlineText(headline, COMBINED_LENGTH))
       .filter(headline => !isTransitionOrDanglingCommentary(headline)),
   );
@@ -138,29 +139,40 @@ export function buildCombinedRecommendationHeadline(
     : buildRecommendationHeadline(items.map(sourceTextOf).join(' '), first.headline, { previousHeadline, cycleIndex });
 }
 
-/** What a segment is about, in at most 15 characters, and headlines of its own. */
-function topicsOf(item: CopyItem): { topics: string[]; lines: string[] } {
+interface SegmentTopics {
+  /** What the segment is about, in at most 15 characters. */
+  topics: string[];
+  /** Those of them that a particle can follow. */
+  names: string[];
+  /** Headlines of its own. */
+  lines: string[];
+}
+
+function topicsOf(item: CopyItem): SegmentTopics {
   const { sentences, lines, transcript } = rankCommentaryCandidates(item.cues, sourceTextOf(item));
   const name = item.headline || item.summary || '';
   const best = sentences[0] || name || transcript || lines[0] || '';
+  const texts = [best, name, ...sentences.slice(1, 3)];
   return {
-    topics: segmentTopics([best, name, ...sentences.slice(1, 3)], 15),
+    topics: segmentTopics(texts, 15),
+    names: segmentNames(texts, 15),
     lines: [clampHeadlineText(best || name, 34), ...sentences.slice(0, 2).map(text => compactTopicSnippet(text, 24))],
   };
 }
 
 /** Headlines that name the first segments, each by a topic that no other has. None is so long that a topic would be cut. */
-function joinedTopics(segments: string[][]): string[] {
+function joinedTopics(segments: SegmentTopics[]): string[] {
   const chosen: string[] = [];
-  for (const topics of segments.slice(0, 3)) {
+  for (const { topics } of segments.slice(0, 3)) {
     chosen.push(topics.find(topic => chosen.every(other => normCompare(other) !== normCompare(topic))) ?? '');
   }
   const [a, b, c] = chosen;
   if (!a || !b) return [];
+  const areNames = chosen.every((topic, index) => segments[index]?.names.includes(topic));
   const headlines = [
-    ...(c ? [`${a} · ${b} · ${c}`, `${a}부터 ${c}까지 핵심 모음`] : []),
+    ...(c ? [`${a} · ${b} · ${c}`, ...(areNames ? [`${a}부터 ${c}까지 핵심 모음`] : [])] : []),
     `${a} · ${b} 핵심 포인트`,
-    `${a}부터 ${b}까지 한눈에`,
+    ...(areNames ? [`${a}부터 ${b}까지 한눈에`] : []),
     `${a} & ${b} 추천 모음`,
     `놓치면 아쉬운 ${a} · ${b}`,
   ].filter(headline => headline.length <= COMBINED_LENGTH);

@@ -44,15 +44,23 @@ const POLITE_ENDINGS: [ending: RegExp, polite: string][] = [
   [/예쁘고요$/, '예뻐요'],
 ];
 
+/** How verbs end before "요", and before "고": "걸려요" is "걸리고", and "쉬워요" is "쉽고". */
+const VERB_ENDINGS = (
+  '러워 럽, 려워 렵, 거워 겁, 가워 갑, 까워 깝, 벼워 볍, 다워 답, 여워 엽, 쉬워 쉽, 서워 섭, 추워 춥, 더워 덥, 매워 맵, 워 우, ' +
+  '려 리, 져 지, 여 이, 겨 기, 쳐 치, 셔 시, 며 미, 도와 돕, 와 오, 봐 보, 줘 주, 뻐 쁘, 빠 쁘, 파 프, 커 크, 써 쓰, 가 가, 나 나'
+)
+  .split(', ')
+  .map(pair => pair.split(' '));
+
 const LINKED_ENDINGS: [ending: RegExp, linked: string][] = [
+  [/거예요$/, '거고'],
+  [/아니에요$/, '아니고'],
   [/(?:예요|이에요|입니다)$/, '이고'],
-  [/(?:거든요|잖아요|더라고요|습니다)$/, '고'],
+  [/(?:거든요|잖아요|더라고요|습니다|죠)$/, '고'],
   [/해요$/, '하고'],
   [/돼요$/, '되고'],
   [/세요$/, '시고'],
-  [/가벼워요$/, '가볍고'],
-  [/예뻐요$/, '예쁘고'],
-  [/([가나])요$/, '$1고'],
+  ...VERB_ENDINGS.map(([spoken, stem]): [RegExp, string] => [new RegExp(`${spoken}요$`), `${stem}고`]),
 ];
 
 const replaceEndings = (text: string, endings: [RegExp, string][]) =>
@@ -111,23 +119,31 @@ const sentenceParts =
 
 /** What can stand before "핵심 포인트": the text when it names something, as "가벼운 가방" does, else what it speaks of. Can be empty. */
 export function topicName(text: string, maxLength: number): string {
-  const words = compactTopicSnippet(text, maxLength);
-  const name = words && !sentenceParts.test(words) ? words : subjectOf(text);
+  const name = nameIn(text, maxLength) || subjectOf(text);
   return name.length <= maxLength ? name : '';
 }
 
-/**
- * What may stand for a segment beside another one, the best first: what its texts name, else what they act on, else how
- * they begin, in whole words.
- */
-export function segmentTopics(texts: string[], maxLength: number): string[] {
-  const said = texts.map(text => compactTopicSnippet(text.replace(filler, ''), Number.POSITIVE_INFINITY));
+/** The text when it names something and tells nothing. */
+function nameIn(text: string, maxLength: number): string {
+  const words = compactTopicSnippet(text, maxLength);
+  return sentenceParts.test(words) ? '' : words;
+}
+
+/** What the texts of a segment name, else what they act on, the best first. A particle can follow it. */
+export function segmentNames(texts: string[], maxLength: number): string[] {
   return [
     ...texts.map(text => topicName(text, maxLength)),
-    ...said.map(objectOf).filter(name => name.length <= maxLength),
-    ...said.map(text => firstWords(text, maxLength)),
-  ].filter(topic => letterCount(topic) >= 2);
+    ...texts.map(text => objectOf(wordsOf(text))).filter(name => name.length <= maxLength),
+  ].filter(name => letterCount(name) >= 2);
 }
+
+/** What may stand for a segment beside another one: its names, else how its texts begin, in whole words. */
+export function segmentTopics(texts: string[], maxLength: number): string[] {
+  const beginnings = texts.map(text => firstWords(wordsOf(text), maxLength));
+  return [...segmentNames(texts, maxLength), ...beginnings.filter(words => letterCount(words) >= 2)];
+}
+
+const wordsOf = (text: string): string => compactTopicSnippet(text.replace(filler, ''), Number.POSITIVE_INFINITY);
 
 /** What a sentence acts on: "묵은 김치" in "먼저 묵은 김치를 볶아요". Only a word that describes it goes along. */
 function objectOf(sentence: string): string {
@@ -148,7 +164,8 @@ function firstWords(text: string, maxLength: number): string {
  * particle that a noun would have.
  */
 function subjectOf(sentence: string): string {
-  const [, name = '', noun = '', particle] = /^((?:[이그저제]\s)?([가-힣]+))([은는])\s/.exec(sentence) ?? [];
+  const [, name = '', noun = '', particle] =
+    /^((?:[이그저제]\s)?([가-힣]+))([은는])\s(?![게건걸거것]\s)/.exec(sentence) ?? [];
   const isNoun = finalOf(noun.slice(-1)) > 0 === (particle === '은') && !noSubject.test(noun);
   return name.length > 1 && isNoun ? name : '';
 }
@@ -161,7 +178,7 @@ export function connectFirstClause(text: string): string {
   const [, stem = '', last = '', ending] = /^(.*)([가-힣])(니다|어요|아요)$/.exec(sentence) ?? [];
   const final = finalOf(last);
   if (ending === '니다' && final === 17) return `${stem}${String.fromCharCode(last.charCodeAt(0) - final)}고`;
-  return ending && final ? `${stem}${last}고` : topicName(sentence, 24);
+  return ending && final ? `${stem}${last}고` : nameIn(sentence, 24);
 }
 
 /** Whether a text says something of its own: no greeting, no outro, no teaser, no half sentence. */
