@@ -1,4 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { forgetSettings } from '../shared/testing';
 
 const KEY = 'kovimbra-custom-templates-v1';
 const colors = { background: '#ABCDEF', foreground: '#ffffff', accent: '#b8f17f' };
@@ -13,7 +14,7 @@ function openWindow(): Promise<typeof import('./caption-presets')> {
   return import(/* @vite-ignore */ `./caption-presets.ts?window=${windows}`);
 }
 
-beforeEach(() => localStorage.clear());
+beforeEach(forgetSettings);
 afterEach(() => vi.restoreAllMocks());
 
 test('every style has a template, and the own ones stand before the graphic ones', async () => {
@@ -43,27 +44,39 @@ test('a damaged list leaves the built-in templates', async () => {
 test('a new template is stored before it is listed, beside those of other windows', async () => {
   const one = await openWindow();
   const other = await openWindow();
-  const first = one.createCustomTemplate({ name: ` ${'가'.repeat(39)}😱 `, ...colors });
+  const first = await one.createCustomTemplate({ name: ` ${'가'.repeat(39)}😱 `, ...colors });
   expect(first.name).toBe('가'.repeat(39));
   expect(first.layout).toEqual({ kind: 'plain', ...colors });
-  const second = other.createCustomTemplate({ name: '둘째', ...colors });
+  const second = await other.createCustomTemplate({ name: '둘째', ...colors });
   expect(stored().map(({ id }) => id)).toEqual([first.id, second.id]);
   expect(other.captionPreset(first.id).name).toBe(first.name);
 
   vi.spyOn(Storage.prototype, 'setItem').mockImplementation(() => {
-    throw new Error('full');
+    throw new DOMException('full', 'QuotaExceededError');
   });
-  expect(() => one.createCustomTemplate({ name: '셋째', ...colors })).toThrow('full');
+  await expect(one.createCustomTemplate({ name: '셋째', ...colors })).rejects.toThrow('기기 저장 공간이 부족');
   expect(one.captionPresets.some(({ name }) => name === '셋째')).toBe(false);
 });
 
 test('a form with a fault gets its sentence, and the 21st template too', async () => {
   const { createCustomTemplate } = await openWindow();
-  expect(() => createCustomTemplate({ name: ' ', ...colors })).toThrow('템플릿 이름을 입력해주세요.');
-  expect(() => createCustomTemplate({ name: '하나', ...colors, accent: '#abc' })).toThrow(
-    '올바른 색상을 선택해주세요.',
-  );
-  for (let count = 0; count < 20; count++) createCustomTemplate({ name: '하나', ...colors });
-  expect(() => createCustomTemplate({ name: '하나', ...colors })).toThrow('최대 20개');
+  const create = (values: object = {}) => createCustomTemplate({ name: '하나', ...colors, ...values });
+  await expect(create({ name: ' ' })).rejects.toThrow('템플릿 이름을 입력해주세요.');
+  await expect(create({ accent: '#abc' })).rejects.toThrow('올바른 색상을 선택해주세요.');
+  await Promise.all(Array.from({ length: 20 }, () => create()));
+  await expect(create()).rejects.toThrow('최대 20개');
   expect(stored()).toHaveLength(20);
+});
+
+test('a project brings back its own template, and a style without one is known to be missing', async () => {
+  const { addCarriedTemplate, captionPreset, isTemplateMissing, ownTemplate } = await openWindow();
+  const red = template('custom-red');
+  expect(isTemplateMissing(red.id)).toBe(true);
+  addCarriedTemplate({ template: red });
+  expect([isTemplateMissing(red.id), captionPreset(red.id).name, ownTemplate(red.id)?.id]).toEqual([
+    false,
+    '내 것',
+    red.id,
+  ]);
+  expect([isTemplateMissing('impact'), ownTemplate('ticket')]).toEqual([false, undefined]);
 });

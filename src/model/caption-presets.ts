@@ -1,4 +1,4 @@
-import { readSetting } from '../shared/settings';
+import { durableSetting } from '../shared/durable-setting';
 import { cutText, isRecord } from '../shared/text';
 import {
   type CaptionCardStyle,
@@ -178,20 +178,42 @@ function isCustomTemplate(entry: unknown): entry is CaptionPreset & { layout: Te
   );
 }
 
-/** Takes in what the store has and the catalogue doesn't: at start everything, later what other windows made. */
-function addStoredTemplates(): void {
-  const stored = readSetting(STORAGE_KEY);
-  if (!Array.isArray(stored)) return;
-  for (const entry of stored.filter(isCustomTemplate)) {
+const stored = durableSetting<unknown[]>(STORAGE_KEY, {
+  empty: [],
+  read: value => (Array.isArray(value) ? value : undefined),
+});
+
+/** Takes in what the catalogue doesn't have: at start everything, later what other windows made. */
+function addTemplates(entries: readonly unknown[]): void {
+  for (const entry of entries.filter(isCustomTemplate)) {
     if (catalogue.some(({ id }) => id === entry.id)) continue;
     catalogue.push({ ...customLook, ...entry, layout: { ...entry.layout, kind: 'plain' } });
   }
 }
 
-addStoredTemplates();
+addTemplates(stored.read());
+stored.follow(addTemplates);
+
+/** Hears of templates that came in from another window. */
+export const followTemplates = stored.follow;
+
+/** The template of the creator's own that a style names: a project carries it, and so never loses its look. */
+export function ownTemplate(style: string): CaptionPreset | undefined {
+  return catalogue.find(preset => preset.id === style && isCustom(preset));
+}
+
+/** Takes in the template that a project carries. */
+export function addCarriedTemplate({ template }: { template?: unknown }): void {
+  addTemplates([template]);
+}
 
 /** Names that older projects have for their template. */
 const formerIds: Record<string, string | undefined> = { impact: 'kinetic', comment: 'fieldnote', minimal: 'frame' };
+
+/** Whether a style names a template that is gone, so that the first one takes its place. */
+export function isTemplateMissing(style: string): boolean {
+  return style !== '' && captionPreset(style).id !== (formerIds[style] ?? style);
+}
 
 /** The template of a project's `style`; an unknown style gives the first template. */
 export function captionPreset(style: string | undefined): CaptionPreset {
@@ -215,29 +237,29 @@ export function savedTemplate({ templateId }: { templateId?: string }): CaptionP
   return catalogue.find(({ id }) => id === templateId) ?? captionPreset('layout-dark');
 }
 
-/**
- * Makes a template of the creator's own and stores it. Fails with a sentence for the form, or with the store's error.
- */
-export function createCustomTemplate(values: {
+/** Makes a template of the creator's own. It is listed once it is kept; a refusal has a sentence for the form. */
+export async function createCustomTemplate(values: {
   name: string;
   background: string;
   foreground: string;
   accent: string;
-}): CaptionPreset {
+}): Promise<CaptionPreset> {
   const { background, foreground, accent } = values;
   const name = cutText(values.name.trim(), 40);
   if (!name) throw new Error('템플릿 이름을 입력해주세요.');
   if (![background, foreground, accent].every(validColor)) throw new Error('올바른 색상을 선택해주세요.');
-  addStoredTemplates();
-  const own = catalogue.filter(isCustom);
-  if (own.length >= CUSTOM_LIMIT) throw new Error('새 템플릿은 최대 20개까지 추가할 수 있어요.');
   const preset: CaptionPreset = {
     id: `custom-${crypto.randomUUID()}`,
     name,
     ...customLook,
     layout: { kind: 'plain', background, foreground, accent },
   };
-  localStorage.setItem(STORAGE_KEY, JSON.stringify([...own, preset]));
-  catalogue.push(preset);
-  return preset;
+  await stored.change(list => {
+    if (list.filter(isCustomTemplate).length >= CUSTOM_LIMIT) {
+      throw new Error('새 템플릿은 최대 20개까지 추가할 수 있어요.');
+    }
+    return [...list, preset];
+  });
+  addTemplates(stored.read());
+  return captionPreset(preset.id);
 }

@@ -1,4 +1,5 @@
 import { numberOrZero } from '../shared/text';
+import type { CaptionPreset } from './look';
 import type { AiSampleComment } from './planning';
 import type { EditingFields, ManualSelection, RemovedSelection, TrimHistory } from './ranges';
 import type { Recommendation, StoredMusicSettings } from './recommendation';
@@ -30,6 +31,8 @@ export interface Project extends EditingFields, StoredMusicSettings {
   /** The source's tags on the video site: they help to tell a song from a talk. */
   sourceTags?: string[];
   creatorChannelId?: string;
+  /** The creator's own template that `style` names, so that the project keeps its look without the list of templates. */
+  template?: CaptionPreset;
   /** Data address of a 160 × 90 picture. */
   poster?: string;
   /** Length of the video that a record without a range describes. */

@@ -68,7 +68,7 @@ test('typing', async () => {
     SCREEN_FRAME_MS,
   );
   const colors = { background: '#141818', foreground: '#ffffff', accent: '#b8f17f' };
-  for (let own = 0; own < 20; own += 1) createCustomTemplate({ name: `나의 템플릿 ${own}`, ...colors });
+  for (let own = 0; own < 20; own += 1) await createCustomTemplate({ name: `나의 템플릿 ${own}`, ...colors });
   await show('templates');
   figure('A letter in the search among 34 templates', typing('#template-search', ['', '한']), SCREEN_FRAME_MS);
 });

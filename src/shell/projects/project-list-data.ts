@@ -1,3 +1,4 @@
+import { addCarriedTemplate } from '../../model/caption-presets';
 import type { Project, ProjectKind } from '../../model/project';
 import type { TimeSpan } from '../../model/ranges';
 import { parseJson } from '../../shared/settings';
@@ -45,6 +46,7 @@ function completed(stored: Project): Project {
   });
   const project = { ...defaults, ...Object.fromEntries(fields) } as Project;
   const { createdAt, updatedAt, cuts, subtitleCues } = project;
+  addCarriedTemplate(project);
   return {
     ...project,
     ...(cuts && { cuts: timed(cuts) }),

@@ -1,3 +1,4 @@
+import { ownTemplate } from '../../model/caption-presets';
 import type { Project } from '../../model/project';
 import { durableList, type Part } from '../../shared/durable-list';
 import { forgetAside, isAside, NO_SPACE, setAside } from '../../shared/durable-setting';
@@ -70,7 +71,7 @@ export const projectsKept = (): Promise<void> => stored.kept();
 
 /** Saves a copy of the project at the head of the list and brings the page up to date. */
 export function saveProject(project: Project): Project {
-  const saved = { ...structuredClone(project), updatedAt: Date.now() };
+  const saved = { ...structuredClone(project), template: ownTemplate(project.style), updatedAt: Date.now() };
   writeProject(project.id, saved);
   try {
     render();

@@ -1,10 +1,14 @@
 import { expect, test } from 'vitest';
+import { captionPreset, createCustomTemplate } from '../../model/caption-presets';
 import { partOf } from '../../shared/html';
 import { changeDraft, workflowDraft } from '../../workflow/core/draft';
 import { neighbours } from '../frame/neighbours';
 import { arrivalAt, testFrame } from '../frame/testing';
 import '../rooms';
 import { newProject } from '../projects/new-project';
+import { saveProject } from '../projects/project-list';
+import { projectsIn } from '../projects/project-list-data';
+import { launchEditor } from './editor-launch';
 import { receiveShared } from './import-files';
 
 testFrame();
@@ -45,4 +49,23 @@ test('a new project takes the design of the draft’s channel, but keeps a templ
   expect(newProject('file', 'ticket')).toMatchObject({ style: 'ticket', captionEmphasisColor: '#112233' });
   store('damaged');
   expect(newProject('file').style).toBe('kinetic');
+});
+
+test('a project keeps the creator’s own template without the list of templates, and tells when its template is gone', async () => {
+  const { id } = await createCustomTemplate({
+    name: '빨강',
+    background: '#ff0000',
+    foreground: '#ffffff',
+    accent: '#ffffff',
+  });
+  const project = saveProject(newProject('sample', id));
+  expect(project.template).toMatchObject({ name: '빨강', layout: { background: '#ff0000' } });
+  const blue = { ...project, id: 'blue', style: 'custom-blue', template: { ...project.template, id: 'custom-blue' } };
+  projectsIn(JSON.stringify([blue]));
+  expect(captionPreset('custom-blue').name).toBe('빨강');
+
+  await launchEditor({ ...project, style: 'custom-gone' });
+  expect(partOf(document, '#toast').textContent).toBe(
+    '이 작업의 템플릿이 이 기기에 없어 ‘문장 점프’ 템플릿으로 열었어요.',
+  );
 });

@@ -1,4 +1,5 @@
 import type { EditorContext } from '../../editor/core/context';
+import { captionPreset, isTemplateMissing } from '../../model/caption-presets';
 import type { EditorTab } from '../../model/navigation';
 import type { Project } from '../../model/project';
 import type { SourceMeta } from '../../rights/source-meta';
@@ -56,6 +57,9 @@ export async function launchEditor(project: Project, extra: Partial<EditorContex
       },
     });
     if (!session) release();
+    else if (isTemplateMissing(project.style)) {
+      toast(`이 작업의 템플릿이 이 기기에 없어 ‘${captionPreset(project.style).name}’ 템플릿으로 열었어요.`);
+    }
     return session !== undefined;
   } catch (error) {
     release?.();

@@ -65,16 +65,16 @@ function newTemplateSheet(host: WorkflowHost): void {
   );
 }
 
-function saveNewTemplate(host: WorkflowHost, form: HTMLFormElement, fields: FormData): void {
+async function saveNewTemplate(host: WorkflowHost, form: HTMLFormElement, fields: FormData): Promise<void> {
   const text = (name: string) => String(fields.get(name) ?? '');
   try {
-    const { id } = createCustomTemplate({
+    const { id } = await createCustomTemplate({
       name: text('name'),
       background: text('background'),
       foreground: text('foreground'),
       accent: text('accent'),
     });
-    changeDraft({ style: id });
+    await changeDraft({ style: id });
     goFlowStep(host, 3);
   } catch (error) {
     partOf(form, '.form-error').textContent = messageOf(
