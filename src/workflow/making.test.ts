@@ -1,4 +1,4 @@
-import { expect, test, vi } from 'vitest';
+import { expect, onTestFinished, test, vi } from 'vitest';
 import { watchLink } from '../bridge/video-links';
 import type { CreatorChannel } from '../model/creator';
 import type { Recommendation } from '../model/recommendation';
@@ -213,4 +213,26 @@ test('a player keeps its video through a render, and holds none beneath the edit
   await expect.poll(() => player.src).toBe('');
   editor.close();
   await expect.poll(() => player.isConnected && player.src).toBe(src);
+});
+
+test('a full store confirms nothing', async () => {
+  const { press, toasts, enter, host } = openWorkflow('templates', { draft: onA });
+  const full = vi.spyOn(Storage.prototype, 'setItem').mockImplementation(() => {
+    throw new DOMException('full', 'QuotaExceededError');
+  });
+  onTestFinished(() => full.mockRestore());
+  await press('[data-template-favorite="ticket"]');
+  expect(toasts.pop()).toBe('즐겨찾기를 저장하지 못했어요.');
+  expect(document.querySelector('[data-template-favorite="ticket"]')?.ariaPressed).toBe('false');
+  host.navigate('template-select');
+  await press('[data-workflow-template-set="ticket"]');
+  expect(host.route()).toBe('template-select');
+  host.navigate('shorts-create');
+  for (const button of ['[data-workflow-rec-kind="music"]', action('workflow-confirm-link')]) await press(button);
+  host.navigate('channel-connect');
+  await press(action('workflow-restore-yt-channels'));
+  await enter('#workflow-channel-handle', '@me');
+  await press(action('workflow-save-channel'));
+  expect(toasts).toHaveLength(5);
+  for (const toast of toasts) expect(toast).toMatch(/^기기 저장 공간이 부족/);
 });

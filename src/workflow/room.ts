@@ -1,10 +1,11 @@
+import { followTemplates } from '../model/caption-presets';
 import type { WorkflowServices } from '../model/neighbours';
 import { html, type Markup } from '../shared/html';
 import { onAction, onHook, type Page, type Room, type Rows } from '../shared/room';
 import { workflowCallbacks } from './callbacks';
 import { channelRows, loadChannelPage } from './channel-screens/rows';
 import { isOwnConnectedChannel } from './channels/connected-channels';
-import { workflowDraft } from './core/draft';
+import { followDraft, workflowDraft } from './core/draft';
 import { goFlowStep, workflowPickSource } from './core/flow';
 import { linkedWorkflowSource } from './core/original';
 import type { WorkflowHost } from './core/workflow-host';
@@ -20,7 +21,7 @@ import { makingRows, workflowCreationContent } from './making-ui';
 import { homePage, workflowStandalonePage } from './steps-ui';
 import { applyWorkflowTemplate, useCreatorChannel } from './templates/apply';
 import { choiceRows, showChosenTemplate, templateChoiceGrid, workflowTemplateContent } from './templates/choice-ui';
-import { libraryRows, templatesPage } from './templates/library-ui';
+import { followFavorites, libraryRows, templatesPage } from './templates/library-ui';
 import { templateSheetRows } from './templates/sheets-ui';
 import { copyRows } from './upload/copy-actions';
 import { ensureAutoUploadCopy } from './upload/copy-writer';
@@ -31,6 +32,8 @@ import './workflow.css';
 
 /** The way from a found video to a saved short: home, the templates, and the pages of the steps. */
 export function workflowRoom(host: WorkflowHost): Room<WorkflowServices> {
+  // The page shows what another window has changed.
+  for (const follow of [followDraft, followTemplates, followFavorites]) follow(host.render);
   const tables = [
     stepRows,
     libraryRows,

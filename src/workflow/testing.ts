@@ -1,4 +1,4 @@
-import { onTestFinished, vi } from 'vitest';
+import { beforeEach, onTestFinished, vi } from 'vitest';
 import type { Route } from '../model/navigation';
 import type { RoomServices } from '../model/neighbours';
 import type { Project } from '../model/project';
@@ -7,7 +7,8 @@ import { matches } from '../shared/hooks';
 import { html, partOf, setMarkup } from '../shared/html';
 import { patchMarkup } from '../shared/patch';
 import { tellFailure } from '../shared/room';
-import { replaceDraft } from './core/draft';
+import { forgetSettings } from '../shared/testing';
+import { replaceDraft, workflowDraft } from './core/draft';
 import { normalizeDraft } from './core/draft-data';
 import type { WorkflowHost } from './core/workflow-host';
 import { workflowRoom } from './room';
@@ -30,10 +31,12 @@ interface Setting {
   rooms?: { [Name in keyof RoomServices]?: Partial<RoomServices[Name]> };
 }
 
+beforeEach(forgetSettings);
+
 /** The workflow on a fresh device, in a shell that keeps everything in memory. */
 export function openWorkflow(first: Route, { draft, projects: given = [], rooms = {} }: Setting = {}) {
-  localStorage.clear();
-  replaceDraft(normalizeDraft(draft));
+  const gone = Object.keys(workflowDraft()).map(field => [field, undefined]);
+  void replaceDraft({ ...Object.fromEntries(gone), ...normalizeDraft(draft) });
   setOutput(undefined);
   dropUploadCopy();
   setMarkup(document.body, html`<main></main><dialog></dialog><dialog id="editor"></dialog>`);
@@ -71,6 +74,7 @@ export function openWorkflow(first: Route, { draft, projects: given = [], rooms 
       host.render();
       return project;
     },
+    projectsKept: async () => undefined,
     saveProjectWithVideo: async (project): Promise<Project> => host.saveProject(project),
     readVideo: async (_id): Promise<Blob | undefined> => videoFile(),
     launchEditor: vi.fn<WorkflowHost['launchEditor']>(async () => true),

@@ -44,17 +44,17 @@ function confirmChange(host: WorkflowHost, sentence: string): void {
   host.toast(sentence);
 }
 
-export function choosePlatform(host: WorkflowHost, platform: string): void {
-  changeDraft({ platform });
+export async function choosePlatform(host: WorkflowHost, platform: string): Promise<void> {
+  await changeDraft({ platform });
   goFlowStep(host, 5);
 }
 
 // Channels of the video site
 
 /** Makes a channel the one that is uploaded to. The creator doesn't follow their own channel. */
-export function useChannel(host: WorkflowHost, channel: ConnectedChannel): void {
+export async function useChannel(host: WorkflowHost, channel: ConnectedChannel): Promise<void> {
   const { handle, name, channelId, channelUrl, studioUrl, account } = channel;
-  changeDraft({
+  await changeDraft({
     platform: 'youtube',
     channelHandle: handle,
     channelName: name,
@@ -75,15 +75,15 @@ export function useChannel(host: WorkflowHost, channel: ConnectedChannel): void 
 const channelWithKey = (key: string) =>
   [...deviceYoutubeChannels(), ...loadSelectableYoutubeChannels()].find(channel => channel.key === key);
 
-export function chooseChannel(host: WorkflowHost, key: string): void {
+export async function chooseChannel(host: WorkflowHost, key: string): Promise<void> {
   const channel = channelWithKey(key);
   if (!channel) return;
-  useChannel(host, channel);
+  await useChannel(host, channel);
   confirmChange(host, `✅ '${channel.name}' (${channel.handle}) 채널을 선택했어요.`);
 }
 
 /** Saves the form of the channel page. What it still shows of the former channel doesn't pass on to a new one. */
-export function saveTypedChannel(host: WorkflowHost): void {
+export async function saveTypedChannel(host: WorkflowHost): Promise<void> {
   const draft = workflowDraft();
   const entry = readChannelEntry(typed('workflow-channel-handle') || draft.channelHandle);
   if (!entry) throw new Error(NO_CHANNEL_TYPED);
@@ -97,7 +97,7 @@ export function saveTypedChannel(host: WorkflowHost): void {
   };
   const [channelUrl, studioUrl] = [address('workflow-channel-url'), address('workflow-channel-studio')];
   const channelId = channelIdIn(studioUrl, channelUrl) || entry.channelId || (isSame ? draft.channelId : '');
-  const channel = upsertCustomYoutubeChannel({
+  const channel = await upsertCustomYoutubeChannel({
     handle,
     name: name || (isSame && draft.channelName) || handle,
     channelId,
@@ -105,12 +105,12 @@ export function saveTypedChannel(host: WorkflowHost): void {
     studioUrl: channelId ? studioPage(channelId) : studioUrl,
     account: typed('workflow-channel-account'),
   });
-  useChannel(host, channel);
+  await useChannel(host, channel);
   confirmChange(host, `✅ ${handle} 채널을 저장하고 내 채널로 설정했어요.`);
 }
 
-export function restorePresets(host: WorkflowHost): void {
-  restoreDefaultYoutubeChannels();
+export async function restorePresets(host: WorkflowHost): Promise<void> {
+  await restoreDefaultYoutubeChannels();
   confirmChange(host, '기본 유튜브 연동 채널 목록을 불러왔어요. 사용할 채널을 선택해주세요.');
 }
 
@@ -131,12 +131,12 @@ export function askToRemoveChannel(host: WorkflowHost, key: string): void {
   );
 }
 
-export function removeChannel(host: WorkflowHost, key: string): void {
+export async function removeChannel(host: WorkflowHost, key: string): Promise<void> {
   host.closeSheet({ discardChain: true });
   const wasChosen = isSameHandle(channelWithKey(key)?.handle, workflowDraft().channelHandle);
-  removeConnectedYoutubeChannel(key);
+  await removeConnectedYoutubeChannel(key);
   if (wasChosen) {
-    changeDraft({
+    await changeDraft({
       channelHandle: '',
       channelName: '',
       channelId: '',
@@ -156,18 +156,18 @@ const platformOf = ({ dataset }: HTMLElement) => socialPlatform(dataset.platform
 const accountWithKey = (key: string, button: HTMLElement) =>
   loadConnectedSocialAccounts(platformOf(button)).find(account => account.key === key);
 
-function useAccount(host: WorkflowHost, account: SocialAccount, outcome: string): void {
+async function useAccount(host: WorkflowHost, account: SocialAccount, outcome: string): Promise<void> {
   const { platform, name, handle } = account;
-  changeDraft({ platform, ...withAccount(platform, account) });
+  await changeDraft({ platform, ...withAccount(platform, account) });
   confirmChange(host, `✅ ${platforms[platform].word} '${name}' (${handle}) ${outcome}`);
 }
 
-export function chooseAccount(host: WorkflowHost, key: string, button: HTMLElement): void {
+export async function chooseAccount(host: WorkflowHost, key: string, button: HTMLElement): Promise<void> {
   const account = accountWithKey(key, button);
-  if (account) useAccount(host, account, '계정을 선택했어요.');
+  if (account) await useAccount(host, account, '계정을 선택했어요.');
 }
 
-export function saveAccount(host: WorkflowHost, button: HTMLElement): void {
+export async function saveAccount(host: WorkflowHost, button: HTMLElement): Promise<void> {
   const platform = platformOf(button);
   const text = (field: AccountField) => typed(accountFieldId(platform, field));
   const entry = { handle: text('handle'), name: text('name'), url: text('url') };
@@ -176,7 +176,7 @@ export function saveAccount(host: WorkflowHost, button: HTMLElement): void {
   const address = document.querySelector<HTMLInputElement>(`#${accountFieldId(platform, 'url')}`);
   const former = document.querySelector<HTMLInputElement>(`#${accountFieldId(platform, 'handle')}`)?.defaultValue;
   if (entry.handle && !isSameHandle(entry.handle, former) && entry.url === address?.defaultValue) entry.url = '';
-  useAccount(host, upsertConnectedSocialAccount(platform, entry), '연동을 저장하고 선택했어요.');
+  await useAccount(host, await upsertConnectedSocialAccount(platform, entry), '연동을 저장하고 선택했어요.');
 }
 
 export function askToRemoveAccount(host: WorkflowHost, key: string, button: HTMLElement): void {
@@ -192,11 +192,11 @@ export function askToRemoveAccount(host: WorkflowHost, key: string, button: HTML
   );
 }
 
-export function removeAccount(host: WorkflowHost, key: string, button: HTMLElement): void {
+export async function removeAccount(host: WorkflowHost, key: string, button: HTMLElement): Promise<void> {
   const platform = platformOf(button);
   host.closeSheet({ discardChain: true });
-  const [first] = removeConnectedSocialAccount(platform, key);
-  changeDraft(withAccount(platform, first));
+  const [first] = await removeConnectedSocialAccount(platform, key);
+  await changeDraft(withAccount(platform, first));
   confirmChange(host, `${platforms[platform].word} 연동 목록에서 뺐어요.`);
 }
 

@@ -66,13 +66,12 @@ export async function saveMyChannelFromSheet(host: WorkflowHost, button: HTMLEle
       const channelId = found?.id || entry.channelId;
       const name = typedName || found?.title || '';
       const handle = entry.handle || madeUpHandle(name, channelId);
-      for (const preset of hidesExamples ? CONNECTED_YOUTUBE_CHANNELS : []) {
-        if (!isSameChannel(preset, { handle, channelId })) removeConnectedYoutubeChannel(preset.key);
-      }
+      const others = CONNECTED_YOUTUBE_CHANNELS.filter(preset => !isSameChannel(preset, { handle, channelId }));
+      if (hidesExamples) await Promise.all(others.map(({ key }) => removeConnectedYoutubeChannel(key)));
       const channelUrl = isSecureAddress(input) ? input : handlePage(handle);
       const studioUrl = studioPage(channelId);
-      const channel = upsertCustomYoutubeChannel({ handle, name, channelId, channelUrl, studioUrl, account });
-      useChannel(host, channel);
+      const channel = await upsertCustomYoutubeChannel({ handle, name, channelId, channelUrl, studioUrl, account });
+      await useChannel(host, channel);
       // Another sheet may have taken this one's place during the wait.
       if (button.isConnected) host.closeSheet({ discardChain: true });
       host.render();

@@ -1,4 +1,5 @@
 import { beforeEach, expect, test } from 'vitest';
+import { forgetSettings } from '../../shared/testing';
 import { normalizeDraft } from '../core/draft-data';
 import {
   isOwnConnectedChannel,
@@ -12,7 +13,7 @@ import { loadConnectedSocialAccounts, upsertConnectedSocialAccount } from './soc
 
 const ID = `UC${'a'.repeat(22)}`;
 
-beforeEach(() => localStorage.clear());
+beforeEach(forgetSettings);
 
 test.each([
   ['kitchen/videos', { handle: '@kitchen', channelId: '' }],
@@ -26,18 +27,20 @@ test.each([
   expect(readChannelEntry(input)).toEqual(entry);
 });
 
-test('channels of every script stand side by side, each once, twelve at most', () => {
+test('channels of every script stand side by side, each once, twelve at most', async () => {
   const handles = () => loadCustomYoutubeChannels().map(({ handle }) => handle);
-  for (const handle of ['요리왕', '@여행가', '@My.Chan', '@my.chan']) upsertCustomYoutubeChannel({ handle });
+  for (const handle of ['요리왕', '@여행가', '@My.Chan', '@my.chan']) await upsertCustomYoutubeChannel({ handle });
   expect(handles()).toEqual(['@my.chan', '@여행가', '@요리왕']);
-  for (let more = 0; more < 10; more += 1) upsertCustomYoutubeChannel({ handle: `@more${more}` });
+  for (let more = 0; more < 10; more += 1) await upsertCustomYoutubeChannel({ handle: `@more${more}` });
   expect(handles().slice(-2)).toEqual(['@my.chan', '@여행가']);
 });
 
-test('an example that was removed comes back when it is entered, and is never stored twice', () => {
-  removeConnectedYoutubeChannel('daily');
+test('an example that was removed comes back when it is entered, and is never stored twice', async () => {
+  await removeConnectedYoutubeChannel('daily');
   expect(loadSelectableYoutubeChannels()).toHaveLength(3);
-  expect(upsertCustomYoutubeChannel({ handle: '@Kovimbra-Daily', name: '다른 이름' }).key).toBe('daily');
+  expect(await upsertCustomYoutubeChannel({ handle: '@Kovimbra-Daily', name: '다른 이름' })).toMatchObject({
+    key: 'daily',
+  });
   expect([loadSelectableYoutubeChannels().length, loadCustomYoutubeChannels()]).toEqual([4, []]);
 });
 
@@ -75,8 +78,8 @@ test.each([
     { handle: '料理', url: 'http://facebook.com/x' },
     { key: 'facebook-料理', url: 'https://www.facebook.com/%E6%96%99%E7%90%86' },
   ],
-] as const)('an account on %s from %j', (platform, entry, account) => {
-  upsertConnectedSocialAccount(platform, entry);
-  upsertConnectedSocialAccount(platform, entry);
+] as const)('an account on %s from %j', async (platform, entry, account) => {
+  await upsertConnectedSocialAccount(platform, entry);
+  await upsertConnectedSocialAccount(platform, entry);
   expect(loadConnectedSocialAccounts(platform)).toMatchObject([account]);
 });

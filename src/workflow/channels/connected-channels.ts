@@ -1,24 +1,40 @@
 import type { AccountUser } from '../../model/account';
 import { isChannelId } from '../../model/video-site';
 import type { WorkflowDraft } from '../../model/workflow';
-import { readSetting, readSettingText, writeSetting, writeSettingText } from '../../shared/settings';
+import { durableSetting } from '../../shared/durable-setting';
 import { cutText } from '../../shared/text';
 import { channelIdIn, cleanHandle, handleIn, handlePage, isSameHandle, keyOf, studioPage } from './entry-data';
 import { CONNECTED_YOUTUBE_CHANNELS, type ConnectedChannel } from './presets';
 import { storedTexts, type Texts } from './stored-texts';
 
-// The creator's own channels on the video site. Nothing here fails: what can't be read is empty.
+// The creator's own channels on the video site. What can't be read is empty; what can't be stored fails.
 
-const CUSTOM_KEY = 'kovimbra-custom-yt-channels-v1';
-const HIDDEN_KEY = 'kovimbra-hidden-yt-channels-v1';
-const PRESETS_KEY = 'kovimbra-presets-enabled-v1';
 const MOST_CHANNELS = 12;
 
-export function loadCustomYoutubeChannels(): ConnectedChannel[] {
-  return storedTexts(readSetting(CUSTOM_KEY))
+const customChannels = durableSetting<readonly ConnectedChannel[]>('kovimbra-custom-yt-channels-v1', {
+  empty: [],
+  read: stored => (Array.isArray(stored) ? channelsIn(stored) : undefined),
+});
+
+/** The keys of the examples that the creator has removed. */
+const hiddenPresets = durableSetting<readonly unknown[]>('kovimbra-hidden-yt-channels-v1', {
+  empty: [],
+  read: stored => (Array.isArray(stored) ? stored : undefined),
+});
+
+/** "1" once the creator has asked for the examples. */
+const presetsEnabled = durableSetting<string>('kovimbra-presets-enabled-v1', {
+  empty: '',
+  read: String,
+  isPlain: true,
+});
+
+export const loadCustomYoutubeChannels = (): readonly ConnectedChannel[] => customChannels.read();
+
+const channelsIn = (stored: unknown[]): ConnectedChannel[] =>
+  storedTexts(stored)
     .filter(({ handle, channelId, name }) => handle || channelId || name)
     .map(normalizeChannel);
-}
 
 function normalizeChannel(stored: Texts): ConnectedChannel {
   const handle = cleanHandle(stored.handle);
@@ -36,11 +52,6 @@ function normalizeChannel(stored: Texts): ConnectedChannel {
   };
 }
 
-function loadHiddenYoutubeChannelKeys(): unknown[] {
-  const stored = readSetting(HIDDEN_KEY);
-  return Array.isArray(stored) ? stored : [];
-}
-
 type Identity = Pick<ConnectedChannel, 'handle' | 'channelId'>;
 
 export const isSameChannel = (a: Identity, b: Identity) =>
@@ -48,36 +59,34 @@ export const isSameChannel = (a: Identity, b: Identity) =>
 
 /** The examples that aren't hidden, then the creator's channels that repeat none of them. */
 export function loadSelectableYoutubeChannels(): ConnectedChannel[] {
-  const hidden = loadHiddenYoutubeChannelKeys();
+  const hidden = hiddenPresets.read();
   const presets = CONNECTED_YOUTUBE_CHANNELS.filter(({ key }) => !hidden.includes(key));
   const custom = loadCustomYoutubeChannels().filter(channel => !presets.some(preset => isSameChannel(preset, channel)));
   return [...presets, ...custom];
 }
 
-const arePresetsEnabled = () => readSettingText(PRESETS_KEY) === '1';
+const arePresetsEnabled = () => presetsEnabled.read() === '1';
 
 /** The channels that the picker lists: the examples only once the creator has asked for them. */
-export const deviceYoutubeChannels = (): ConnectedChannel[] =>
+export const deviceYoutubeChannels = (): readonly ConnectedChannel[] =>
   arePresetsEnabled() ? loadSelectableYoutubeChannels() : loadCustomYoutubeChannels();
 
-export const canRestorePresets = () => !arePresetsEnabled() || loadHiddenYoutubeChannelKeys().length > 0;
+export const canRestorePresets = () => !arePresetsEnabled() || hiddenPresets.read().length > 0;
 
-export function restoreDefaultYoutubeChannels(): void {
-  writeSettingText(PRESETS_KEY, '1');
-  writeSetting(HIDDEN_KEY, []);
+export async function restoreDefaultYoutubeChannels(): Promise<void> {
+  await Promise.all([presetsEnabled.change(() => '1'), hiddenPresets.change(() => [])]);
 }
 
 export type ChannelEntry = Partial<Omit<ConnectedChannel, 'key' | 'custom' | 'label' | 'language'>>;
 
 /** Stores a channel at the head of the list, in place of its earlier record. One that is an example only shows again. */
-export function upsertCustomYoutubeChannel(entry: ChannelEntry): ConnectedChannel {
+export async function upsertCustomYoutubeChannel(entry: ChannelEntry): Promise<ConnectedChannel> {
   const handle = cleanHandle(entry.handle);
   const channelId = isChannelId(entry.channelId) ? entry.channelId : channelIdIn(entry.studioUrl, entry.channelUrl);
   const isThisOne = (other: Identity) => isSameChannel({ handle, channelId }, other);
   const preset = CONNECTED_YOUTUBE_CHANNELS.find(isThisOne);
   if (preset) {
-    const stillHidden = loadHiddenYoutubeChannelKeys().filter(key => key !== preset.key);
-    writeSetting(HIDDEN_KEY, stillHidden);
+    await hiddenPresets.change(hidden => hidden.filter(key => key !== preset.key));
     return preset;
   }
   const name = cutText(entry.name?.trim() || handle || '내 유튜브 채널', 80);
@@ -92,17 +101,16 @@ export function upsertCustomYoutubeChannel(entry: ChannelEntry): ConnectedChanne
     studioUrl: entry.studioUrl?.trim() || studioPage(channelId),
     account: cutText(entry.account?.trim() ?? '', 80),
   };
-  const others = loadCustomYoutubeChannels().filter(other => !isThisOne(other) && other.key !== channel.key);
-  writeSetting(CUSTOM_KEY, [channel, ...others].slice(0, MOST_CHANNELS));
+  const isOther = (other: ConnectedChannel) => !isThisOne(other) && other.key !== channel.key;
+  await customChannels.change(stored => [channel, ...stored.filter(isOther)].slice(0, MOST_CHANNELS));
   return channel;
 }
 
 /** Removes one of the creator's channels, or hides an example. */
-export function removeConnectedYoutubeChannel(key: string): void {
-  const others = loadCustomYoutubeChannels().filter(channel => channel.key !== key);
-  writeSetting(CUSTOM_KEY, others);
-  const isPreset = CONNECTED_YOUTUBE_CHANNELS.some(preset => preset.key === key);
-  if (isPreset) writeSetting(HIDDEN_KEY, [...new Set([...loadHiddenYoutubeChannelKeys(), key])]);
+export function removeConnectedYoutubeChannel(key: string): Promise<void> {
+  const isExample = CONNECTED_YOUTUBE_CHANNELS.some(preset => preset.key === key);
+  if (isExample) return hiddenPresets.change(hidden => [...new Set([...hidden, key])]);
+  return customChannels.change(stored => stored.filter(channel => channel.key !== key));
 }
 
 /** Whatever is known of a channel that may be the creator's own. */

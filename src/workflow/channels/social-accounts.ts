@@ -1,12 +1,11 @@
 import { siteAddresses } from '../../bridge/sites';
-import { readSetting, writeSetting } from '../../shared/settings';
+import { durableSetting } from '../../shared/durable-setting';
 import { cutText, isRecord } from '../../shared/text';
 import { cleanHandle, isSameHandle, isSecureAddress, keyOf } from './entry-data';
 import { storedTexts } from './stored-texts';
 
-// The creator's accounts on Instagram and Facebook. Nothing here fails: what can't be read is empty.
+// The creator's accounts on Instagram and Facebook. What can't be read is empty; what can't be stored fails.
 
-const KEY = 'kovimbra-social-accounts-v1';
 const MOST_ACCOUNTS = 12;
 
 export type SocialPlatform = 'instagram' | 'facebook';
@@ -35,16 +34,19 @@ function profileAddress(platform: SocialPlatform, user: string): string {
   return `${siteAddresses[platform]}${encodeURIComponent(user.toWellFormed())}${end}`;
 }
 
-function storedLists(): Record<string, unknown> {
-  const stored = readSetting(KEY);
-  return isRecord(stored) ? stored : {};
-}
+/** The lists of all platforms. */
+const stored = durableSetting<Record<string, unknown>>('kovimbra-social-accounts-v1', {
+  empty: {},
+  read: lists => (isRecord(lists) ? lists : undefined),
+});
 
-export function loadConnectedSocialAccounts(platform: SocialPlatform): SocialAccount[] {
-  return storedTexts(storedLists()[platform])
+export const loadConnectedSocialAccounts = (platform: SocialPlatform) => accountsIn(stored.read(), platform);
+
+function accountsIn(lists: Record<string, unknown>, platform: SocialPlatform): SocialAccount[] {
+  return storedTexts(lists[platform])
     .filter(({ handle, name, url }) => handle || name || url)
-    .map(({ key, name, url, ...stored }) => {
-      const handle = cleanHandle(stored.handle);
+    .map(({ key, name, url, ...account }) => {
+      const handle = cleanHandle(account.handle);
       return {
         key: key ?? `${platform}-${(userOf(handle) || name || 'acct').toLowerCase()}`,
         platform,
@@ -55,9 +57,14 @@ export function loadConnectedSocialAccounts(platform: SocialPlatform): SocialAcc
     });
 }
 
-function storeAccounts(platform: SocialPlatform, accounts: SocialAccount[]): SocialAccount[] {
-  writeSetting(KEY, { ...storedLists(), [platform]: accounts.slice(0, MOST_ACCOUNTS) });
-  return loadConnectedSocialAccounts(platform);
+function changeAccounts(
+  platform: SocialPlatform,
+  change: (accounts: SocialAccount[]) => SocialAccount[],
+): Promise<void> {
+  return stored.change(lists => ({
+    ...lists,
+    [platform]: change(accountsIn(lists, platform)).slice(0, MOST_ACCOUNTS),
+  }));
 }
 
 /** The user that a profile's address names. The address of a reel or a page list names none. */
@@ -67,10 +74,10 @@ function userIn(address: string): string {
 }
 
 /** Stores an account at the head of its platform's list, in place of its earlier record. */
-export function upsertConnectedSocialAccount(
+export async function upsertConnectedSocialAccount(
   platform: SocialPlatform,
   entry: Partial<Pick<SocialAccount, 'handle' | 'name' | 'url'>>,
-): SocialAccount {
+): Promise<SocialAccount> {
   const url = entry.url?.trim() ?? '';
   const handle = cleanHandle(entry.handle) || cleanHandle(userIn(url));
   const name = cutText(entry.name?.trim() || handle || nameless[platform].entered, 80);
@@ -81,15 +88,13 @@ export function upsertConnectedSocialAccount(
     name,
     url: isSecureAddress(url) ? url : profileAddress(platform, userOf(handle)),
   };
-  const others = loadConnectedSocialAccounts(platform).filter(
-    other => other.key !== account.key && !isSameHandle(other.handle, account.handle),
-  );
-  storeAccounts(platform, [account, ...others]);
+  const isOther = (other: SocialAccount) => other.key !== account.key && !isSameHandle(other.handle, account.handle);
+  await changeAccounts(platform, accounts => [account, ...accounts.filter(isOther)]);
   return account;
 }
 
 /** Answers the accounts that remain. */
-export function removeConnectedSocialAccount(platform: SocialPlatform, key: string): SocialAccount[] {
-  const others = loadConnectedSocialAccounts(platform).filter(account => account.key !== key);
-  return storeAccounts(platform, others);
+export async function removeConnectedSocialAccount(platform: SocialPlatform, key: string): Promise<SocialAccount[]> {
+  await changeAccounts(platform, accounts => accounts.filter(account => account.key !== key));
+  return loadConnectedSocialAccounts(platform);
 }

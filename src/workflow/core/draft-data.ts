@@ -98,6 +98,32 @@ const OVERRIDING = [
   'musicCustomPhrase',
 ] as const;
 
+/** What belongs to the chosen video. The other fields are the creator's, whatever the video. */
+const OF_VIDEO = [
+  ...OVERRIDING,
+  'id',
+  'url',
+  'title',
+  'projectId',
+  'style',
+  'creatorChannelId',
+  'outputLanguage',
+  'headline',
+  'caption',
+  'reinterpretationNote',
+  'showReinterpretation',
+  '_scriptCycle',
+  '_reinterpCycle',
+] as const satisfies (keyof WorkflowDraft)[];
+
+export const videoFields = (draft: WorkflowDraft): DraftPatch =>
+  Object.fromEntries(OF_VIDEO.map(field => [field, draft[field]]));
+
+/** Whether another window's draft shows the same video. One that shows none yet has nothing to tell apart. */
+export function isOnVideoOf({ id, projectId }: WorkflowDraft, theirs: WorkflowDraft): boolean {
+  return id ? id === theirs.id : !projectId || (!theirs.id && projectId === theirs.projectId);
+}
+
 /** Brings those settings in line with a project, so that the next opening undoes nothing. Unset ones stay unset. */
 export function settingsOf(draft: WorkflowDraft, project: Project): DraftPatch {
   const held = OVERRIDING.filter(field => draft[field] !== undefined);

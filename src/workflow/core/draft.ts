@@ -2,31 +2,68 @@ import { watchLink } from '../../bridge/video-links';
 import { draftFromProject } from '../../bridge/workflow-source';
 import type { Project } from '../../model/project';
 import type { WorkflowDraft } from '../../model/workflow';
-import { readSetting, writeSetting } from '../../shared/settings';
-import { type DraftPatch, following, normalizeDraft, settingsOf } from './draft-data';
+import { durableSetting } from '../../shared/durable-setting';
+import { isRecord } from '../../shared/text';
+import { type DraftPatch, following, isOnVideoOf, normalizeDraft, settingsOf, videoFields } from './draft-data';
 import { originalPreview } from './previews';
 
 // The one draft. The shell reads and writes it too, before any room is loaded.
 
-const DRAFT_KEY = 'kovimbra-workflow-draft-v1';
+const stored = durableSetting('kovimbra-workflow-draft-v1', {
+  empty: normalizeDraft({}),
+  read: value => (isRecord(value) ? normalizeDraft(value) : undefined),
+});
 
-let draft = normalizeDraft(readSetting(DRAFT_KEY));
+let draft: WorkflowDraft = { ...stored.read() };
+
+/** This window has changed the draft, and so stays with its video when another one goes on to the next. */
+let isOwn = false;
+
+/** The store has refused a change, which is written again with the next one. */
+let isRefused = false;
 
 export const workflowDraft = (): Readonly<WorkflowDraft> => draft;
 
-/** When the store refuses, the draft in memory stays in force. */
-const saveWorkflowDraft = () => writeSetting(DRAFT_KEY, draft);
+stored.follow(theirs => {
+  if (isRefused) return;
+  const next = !isOwn || isOnVideoOf(draft, theirs) ? theirs : { ...theirs, ...videoFields(draft) };
+  const gone = Object.keys(draft).map(field => [field, undefined]);
+  Object.assign(draft, Object.fromEntries(gone), next);
+});
 
-/** Changes the draft in place and stores it. */
-export function changeDraft(patch: DraftPatch): void {
+/** Hears of what another window has changed, once the draft has it. */
+export const followDraft = stored.follow;
+
+/**
+ * Changes the draft in place, at once. The promise confirms that it is kept; a change that the store refuses stays in
+ * force for this run. Where another window has gone on to another video, this one's comes back with all that is its own.
+ */
+export function changeDraft(patch: DraftPatch): Promise<void> {
+  const before = { ...draft };
   Object.assign(draft, patch);
-  saveWorkflowDraft();
+  const all = { ...draft };
+  const changed = isRefused ? all : patch;
+  isOwn = true;
+  const kept = stored.change(theirs => ({
+    ...theirs,
+    ...(!isOnVideoOf(before, theirs) && videoFields(all)),
+    ...changed,
+  }));
+  kept.then(
+    () => {
+      if (changed === all) isRefused = false;
+    },
+    () => {
+      isRefused = true;
+    },
+  );
+  return kept;
 }
 
-/** Puts another draft in its place, which ends all that was waiting on the old one. */
-export function replaceDraft(next: WorkflowDraft): void {
-  draft = next;
-  saveWorkflowDraft();
+/** Changes the draft and ends all that was waiting on it as it was. */
+export function replaceDraft(patch: DraftPatch): Promise<void> {
+  draft = { ...draft };
+  return changeDraft(patch);
 }
 
 /** Answers a test for after a wait: whether the draft is still this one, and still shows the same video. */

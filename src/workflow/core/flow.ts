@@ -45,13 +45,13 @@ export const accent = (host: WorkflowHost, isNext = true) => isNext && host.rout
 export const savedLinks = (host: WorkflowHost): readonly SavedSource[] =>
   host.neighbours.ifLoaded('library')?.savedSources() ?? [];
 
-/** Makes a link or a bare id the draft's video. Fails with a sentence, and changes nothing, when it names none. */
-export function applyWorkflowLink(host: WorkflowHost, value: string, allowEmpty = false): void {
+/** Makes a link or a bare id the draft's video. Fails at once, with a sentence, when it names none. */
+export function applyWorkflowLink(host: WorkflowHost, value: string, allowEmpty = false): Promise<void> {
   const draft = workflowDraft();
   const id = allowEmpty && !value.trim() ? '' : youtubeVideoId(value);
   if (id === undefined) throw new Error('올바른 유튜브 영상 링크를 넣어주세요.');
   const title = (id === draft.id && draft.title) || savedLinks(host).find(link => link.id === id)?.title;
-  changeDraft(withVideo(draft, id, title));
+  return changeDraft(withVideo(draft, id, title));
 }
 
 /** Takes over what stands in the link field, also when the creator hasn't applied it. */

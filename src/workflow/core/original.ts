@@ -53,41 +53,45 @@ export interface Change {
 let queue: Promise<unknown> = Promise.resolve();
 
 /**
- * Changes the draft and its original together and paints the page; answers what `decide` did. While another window
- * edits the original, it fails with the editor's sentence and changes nothing. When the original can't be stored, the
- * draft keeps its change, and that is a failure unless `draftSuffices`.
+ * Changes the draft and its original together and paints the page; answers what `decide` did, once that is kept. While
+ * another window edits the original, it fails with the editor's sentence and changes nothing. When the original can't be
+ * stored, the draft keeps its change, and that is a failure unless `draftSuffices`.
  */
-export function changeWithOriginal<Decided extends Change>(
+export async function changeWithOriginal<Decided extends Change>(
   host: WorkflowHost,
   decide: (original: Project | undefined) => Decided,
   { draftSuffices = false } = {},
 ): Promise<Decided> {
   const isCurrent = watchDraft();
-  const changed = queue.then(async () => {
+  const changing = queue.then(async () => {
     const linked = workflowProject(host);
     const release = linked && (await claim(`editor-${linked.id}`));
     try {
       const original = workflowProject(host);
       if (!isCurrent() || original?.id !== linked?.id) throw abortError(MOVED_ON);
       const change = decide(original);
-      commit(host, change, draftSuffices);
-      return change;
+      return { change, kept: commit(host, change, draftSuffices) };
     } finally {
       release?.();
     }
   });
-  queue = changed.catch(() => undefined);
-  return changed;
+  queue = changing.catch(() => undefined);
+  const { change, kept } = await changing;
+  await Promise.all(kept);
+  return change;
 }
 
-function commit(host: WorkflowHost, { draft, original }: Change, draftSuffices: boolean): void {
-  if (draft) changeDraft(draft);
+/** Answers what confirms the change. */
+function commit(host: WorkflowHost, { draft, original }: Change, draftSuffices: boolean): unknown[] {
+  const kept: unknown[] = [draft && changeDraft(draft)];
   try {
     // A save paints the page too.
     if (original) host.saveProject(original);
     else host.render();
+    if (original && !draftSuffices) kept.push(host.projectsKept());
   } catch (error) {
     host.render();
     if (!draftSuffices) throw error;
   }
+  return kept;
 }

@@ -27,22 +27,26 @@ export function linkRows(host: WorkflowHost): Rows {
   };
 }
 
-function confirmLink(host: WorkflowHost, text: string): void {
-  applyWorkflowLink(host, text);
+/** Fails at once for a text that names no video. */
+function confirmLink(host: WorkflowHost, text: string): Promise<void> {
+  const kept = applyWorkflowLink(host, text);
   // No render writes into a field that has the focus, and on some phones a tap on a button leaves it there.
   const field = linkField();
   if (field) field.value = workflowDraft().url;
   goFlowStep(host, 4);
-  host.toast('링크를 쇼츠 만들기에 적용했어요.');
+  return kept.then(() => host.toast('링크를 쇼츠 만들기에 적용했어요.'));
 }
 
 async function pasteLink(host: WorkflowHost): Promise<void> {
+  let confirming: Promise<void>;
   try {
-    confirmLink(host, await readClipboardText());
+    confirming = confirmLink(host, await readClipboardText());
   } catch {
     host.toast('입력창을 길게 눌러 유튜브 링크를 붙여넣어주세요.');
     linkField()?.focus();
+    return;
   }
+  await confirming;
 }
 
 export function linkBox(): Markup {

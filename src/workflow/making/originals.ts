@@ -23,9 +23,9 @@ export async function connectPickedFile(host: WorkflowHost): Promise<void> {
     channelName: '내 채널',
   });
   if (!project) return;
-  if (workflowDraft().id === id) changeDraft({ projectId: project.id });
   const failure = '원본은 보관했지만 제작 화면을 열지 못했어요. 다시 시도해주세요.';
-  await tellFailure({ toast: host.toast, failure }, () => {
+  await tellFailure({ toast: host.toast, failure }, async () => {
+    if (workflowDraft().id === id) await changeDraft({ projectId: project.id });
     goFlowStep(host, 4);
     host.toast('원본이 연결됐어요. 자동 쇼츠 생성을 눌러주세요.');
   });
@@ -47,7 +47,12 @@ export async function connectKeptOriginal(host: WorkflowHost, projectId: string)
 
   const next = draftOn(project);
   const { headline, caption } = unclaimedTexts(draft, workflowProject(host));
-  replaceDraft({ ...next, style: draft.style, headline: headline || next.headline, caption: caption || next.caption });
+  await replaceDraft({
+    ...next,
+    style: draft.style,
+    headline: headline || next.headline,
+    caption: caption || next.caption,
+  });
   originalPreview.show(project.id, file);
   goFlowStep(host, 4);
   host.toast('선택한 영상에 원본 파일을 연결했어요.');

@@ -47,7 +47,7 @@ export async function useCreatorChannel(host: WorkflowHost, channel: CreatorChan
     throw new Error('채널 설정의 템플릿을 확인해주세요.');
   }
   await applyWorkflowTemplate(host, channel.style, original => applyChannelDesign(original, channel));
-  changeDraft({ creatorChannelId: channel.id });
+  await changeDraft({ creatorChannelId: channel.id });
   host.toast(`${channel.name} 디자인을 제작 초안에 적용했어요.`);
   goFlowStep(host, 4);
 }

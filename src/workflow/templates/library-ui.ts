@@ -1,9 +1,9 @@
 import { orderedTemplates } from '../../model/caption-presets';
 import type { CaptionPreset } from '../../model/look';
+import { durableSetting } from '../../shared/durable-setting';
 import { html, type Markup } from '../../shared/html';
 import { icon } from '../../shared/icons';
 import { onHook, type Rows } from '../../shared/room';
-import { readSetting, writeSetting } from '../../shared/settings';
 import type { WorkflowHost } from '../core/workflow-host';
 import { demoButtons } from './choice-ui';
 import { templatePreview } from './miniature';
@@ -11,16 +11,21 @@ import { type Arrangement, arrangementOf, isGraphic } from './template-data';
 
 // The page of all templates, with search, filters and favourites.
 
-const FAVORITES_KEY = 'kovimbra-template-favorites-v1';
+const templateFavorites = durableSetting<readonly unknown[]>('kovimbra-template-favorites-v1', {
+  empty: [],
+  read: stored => (Array.isArray(stored) ? stored : undefined),
+});
 
-const storedFavorites = readSetting(FAVORITES_KEY);
-const templateFavorites = new Set<unknown>(Array.isArray(storedFavorites) ? storedFavorites : []);
+const isFavorite = ({ id }: Pick<CaptionPreset, 'id'>) => templateFavorites.read().includes(id);
+
+/** Hears of templates that became favourites, or ceased to be, in another window. */
+export const followFavorites = templateFavorites.follow;
 
 const filters: { id: string; name: string; keeps(template: CaptionPreset): boolean }[] = [
   { id: 'all', name: '전체', keeps: () => true },
   { id: 'layout', name: '배치형', keeps: template => !isGraphic(template) },
   { id: 'graphic', name: '그래픽 자막', keeps: isGraphic },
-  { id: 'favorites', name: '즐겨찾기', keeps: ({ id }) => templateFavorites.has(id) },
+  { id: 'favorites', name: '즐겨찾기', keeps: isFavorite },
 ];
 
 const wanted = { filter: 'all', query: '' };
@@ -39,13 +44,17 @@ export function libraryRows(host: WorkflowHost): Rows {
   };
 }
 
-function toggleFavorite(host: WorkflowHost, id: string, button: HTMLElement): void {
-  if (!templateFavorites.delete(id)) templateFavorites.add(id);
-  if (!writeSetting(FAVORITES_KEY, [...templateFavorites])) host.toast('즐겨찾기를 저장하지 못했어요.');
+async function toggleFavorite(host: WorkflowHost, id: string, button: HTMLElement): Promise<void> {
+  const added = isFavorite({ id }) ? [] : [id];
+  const kept = templateFavorites.change(stored => [...stored.filter(other => other !== id), ...added]);
   host.render();
   // Among the favourites the card has gone, and its button with it.
   if (!button.isConnected)
     document.querySelector<HTMLElement>('[data-filter="favorites"]')?.focus({ preventScroll: true });
+  await kept.catch(cause => {
+    host.render();
+    throw new Error('즐겨찾기를 저장하지 못했어요.', { cause });
+  });
 }
 
 export function templatesPage(): Markup {
@@ -90,7 +99,7 @@ function libraryCard(template: CaptionPreset): Markup {
   return html`
     <li class="template-card" data-card="${id}">
       <button type="button" class="template-pick" data-template="${id}" aria-label="${name} 템플릿 보기">${templatePreview(template)}</button>
-      <button type="button" class="template-favorite" data-template-favorite="${id}" aria-pressed="${String(templateFavorites.has(id))}" aria-label="즐겨찾기">${icon('bookmark')}</button>
+      <button type="button" class="template-favorite" data-template-favorite="${id}" aria-pressed="${String(isFavorite(template))}" aria-label="즐겨찾기">${icon('bookmark')}</button>
       ${demoButtons(template)}
       <div class="template-about">
         <h2>${name}</h2>

@@ -5,7 +5,7 @@ import { onAction, onHook, type Rows, tellFailure } from '../../shared/room';
 import { cutText } from '../../shared/text';
 import { changeDraft } from '../core/draft';
 import type { WorkflowHost } from '../core/workflow-host';
-import { currentUploadCopy, dropUploadCopy, editUploadCopy } from './copy-state';
+import { currentUploadCopy, dropUploadCopy } from './copy-state';
 import { COPY_FIELDS, copyFieldId, syncUploadCopyUI, UPLOAD_LANGUAGES } from './copy-ui';
 import { ensureAutoUploadCopy, refineUploadCopy } from './copy-writer';
 import { COPY_LIMITS } from './upload-copy-data';
@@ -28,8 +28,10 @@ export function copyRows(host: WorkflowHost): Rows {
     ],
     inputs: COPY_FIELDS.map(field => ({
       field: `#${copyFieldId(field)}`,
-      run({ value }) {
-        editUploadCopy(currentUploadCopy(host), field, value);
+      async run({ value }) {
+        const kept = currentUploadCopy(host).type(field, value);
+        syncUploadCopyUI(host);
+        await kept;
         syncUploadCopyUI(host);
       },
     })),
@@ -47,7 +49,8 @@ async function pasteText(host: WorkflowHost, field: keyof UploadCopy): Promise<v
   const state = currentUploadCopy(host);
   const text = await readClipboardText();
   if (state !== currentUploadCopy(host)) return;
-  editUploadCopy(state, field, cutText(field === 'title' ? text.replace(/[\r\n]+/g, ' ') : text, COPY_LIMITS[field]));
+  const line = field === 'title' ? text.replace(/[\r\n]+/g, ' ') : text;
+  await state.type(field, cutText(line, COPY_LIMITS[field]));
   syncUploadCopyUI(host, { values: true });
 }
 

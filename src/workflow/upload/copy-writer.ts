@@ -3,10 +3,9 @@ import { UPLOAD_COPY_MODEL } from '../../planning/contracts/upload-copy-check';
 import { isAbort } from '../../shared/abort';
 import { messageOf } from '../../shared/text';
 import type { WorkflowHost } from '../core/workflow-host';
-import { currentUploadCopy, persistUploadCopy, type UploadCopyState } from './copy-state';
+import { currentUploadCopy, type UploadCopyState, type WrittenCopy } from './copy-state';
 import { syncUploadCopyUI } from './copy-ui';
 import { restoreOutput } from './output';
-import { acceptGeneratedCopy, type StoredCopy } from './upload-copy-data';
 
 // Has a model write the title and description: the phone's own, or in a browser the server's.
 
@@ -26,14 +25,12 @@ export async function refineUploadCopy(host: WorkflowHost): Promise<void> {
 
   let isAccepted = false;
   try {
-    const { copy, engine } = await (isNative() ? writeOnPhone : writeOnServer)(state, { host, signal, report });
+    const written = await (isNative() ? writeOnPhone : writeOnServer)(state, { host, signal, report });
     // A state that was left has been cancelled too.
     signal.throwIfAborted();
-    isAccepted = acceptGeneratedCopy(state, revision, copy);
-    state.message = isAccepted
-      ? 'AI가 작성했어요. 이름·숫자와 내용을 확인한 뒤 복사하세요.'
-      : '작성 중 직접 수정한 문구를 유지했어요. 필요하면 다시 작성해주세요.';
-    if (isAccepted) persistUploadCopy(Object.assign(state, { engine }));
+    state.message = 'AI가 작성했어요. 이름·숫자와 내용을 확인한 뒤 복사하세요.';
+    isAccepted = await state.accept(revision, written);
+    if (!isAccepted) state.message = '작성 중 직접 수정한 문구를 유지했어요. 필요하면 다시 작성해주세요.';
   } catch (error) {
     state.message =
       signal.aborted || isAbort(error)
@@ -47,10 +44,7 @@ export async function refineUploadCopy(host: WorkflowHost): Promise<void> {
 /** Starts the one automatic write of a state. It waits for the stored output, which may bring texts of its own. */
 export async function ensureAutoUploadCopy(host: WorkflowHost): Promise<void> {
   await restoreOutput(host);
-  const state = currentUploadCopy(host);
-  if (state.autoRequested) return;
-  state.autoRequested = true;
-  await refineUploadCopy(host);
+  if (currentUploadCopy(host).takeAutomaticWrite()) await refineUploadCopy(host);
 }
 
 interface Writing {
@@ -59,7 +53,7 @@ interface Writing {
   report(message: string): void;
 }
 
-async function writeOnPhone({ source, target }: UploadCopyState, { signal, report }: Writing): Promise<StoredCopy> {
+async function writeOnPhone({ source, target }: UploadCopyState, { signal, report }: Writing): Promise<WrittenCopy> {
   const { uploadCopyWithOnDevice } = await import('../../planning/ondevice/ondevice-copy');
   return uploadCopyWithOnDevice(source, {
     language: target.language,
@@ -71,7 +65,7 @@ async function writeOnPhone({ source, target }: UploadCopyState, { signal, repor
 async function writeOnServer(
   { source, target }: UploadCopyState,
   { host, signal, report }: Writing,
-): Promise<StoredCopy> {
+): Promise<WrittenCopy> {
   if (target.language !== 'ko') throw new Error('선택한 채널 언어의 AI 작성은 Android 앱에서 사용해주세요.');
   const [{ uploadCopyWithServer }, account] = await Promise.all([
     import('../../planning/server/upload-copy-client'),

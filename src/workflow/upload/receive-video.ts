@@ -50,9 +50,8 @@ export async function sendToUpload(host: WorkflowHost, target: UploadTarget): Pr
     target.kind === 'video' ? takeOutput(target.file, target.name, target.project) : takeLink(host, target.link);
   dropUploadCopy();
   const state = currentUploadCopy(host);
-  const isTyped = state.engine === 'manual' && Object.values(state.copy).some(text => text.trim());
-  if (!isTyped) {
-    Object.assign(state, { copy: { title: '', description: '' }, revision: state.revision + 1, autoRequested: true });
+  if (!state.isTyped) {
+    state.clear();
     void refineUploadCopy(host);
   }
   goFlowStep(host, 6);

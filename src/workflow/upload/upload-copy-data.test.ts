@@ -2,7 +2,7 @@ import { expect, test } from 'vitest';
 import { validateUploadCopyInput } from '../../planning/contracts/upload-copy-check';
 import { CONNECTED_YOUTUBE_CHANNELS } from '../channels/presets';
 import { normalizeDraft } from '../core/draft-data';
-import { loadUploadCopy, uploadCopySource, uploadCopyTarget } from './upload-copy-data';
+import { storedUploadCopy, uploadCopySource, uploadCopyTarget } from './upload-copy-data';
 
 test.each([
   [{}, '', '나의 쇼츠'],
@@ -52,5 +52,5 @@ test.each([
 test('a stored copy without an engine is a legacy one, and a damaged one is none', () => {
   localStorage.setItem('kovimbra-upload-copy-v1:old', '{"title":"제목","description":"설명"}');
   localStorage.setItem('kovimbra-upload-copy-v1:bad', '{"title":5,"description":"설명"}');
-  expect([loadUploadCopy('old')?.engine, loadUploadCopy('bad')]).toEqual(['legacy', undefined]);
+  expect(['old', 'bad'].map(key => storedUploadCopy(key).read().engine)).toEqual(['legacy', '']);
 });

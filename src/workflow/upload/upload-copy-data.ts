@@ -4,7 +4,7 @@ import type { Project } from '../../model/project';
 import type { TimedText, TranslationTarget } from '../../model/translation';
 import type { WorkflowDraft } from '../../model/workflow';
 import { stripAiPrefix, UPLOAD_LANGUAGE_NAMES, validateUploadCopy } from '../../planning/contracts/upload-copy-check';
-import { readSetting, writeSetting } from '../../shared/settings';
+import { type DurableSetting, durableSetting } from '../../shared/durable-setting';
 import { cutText, isRecord, oneLine } from '../../shared/text';
 import { linesHeard, playedSeconds } from '../../timeline/kept-time';
 import { isSameChannel } from '../channels/connected-channels';
@@ -70,29 +70,26 @@ export function uploadCopyTarget(draft: WorkflowDraft, channels: readonly Connec
   };
 }
 
-export interface StoredCopy {
-  copy: UploadCopy;
-  /** Who wrote it: "manual" for the creator, a model's name, or "legacy" where that wasn't noted. */
+/** A copy as it is stored. */
+export interface StoredCopy extends UploadCopy {
+  /** Who wrote it: "manual" for the creator, a model's name, "legacy" where that wasn't noted; empty without a copy. */
   engine: string;
 }
 
-const storageKey = (key: string) => `kovimbra-upload-copy-v1:${key}`;
-
-const withinLimits = (title: string, description: string): UploadCopy => ({
-  title: cutText(title, COPY_LIMITS.title),
-  description: cutText(description, COPY_LIMITS.description),
-});
-
-export function loadUploadCopy(key: string): StoredCopy | undefined {
-  const stored = readSetting(storageKey(key));
-  const { title, description, engine } = isRecord(stored) ? stored : {};
-  if (typeof title !== 'string' || typeof description !== 'string') return undefined;
-  return { copy: withinLimits(title, description), engine: (typeof engine === 'string' && engine) || 'legacy' };
-}
-
-/** Answers whether the store took it. */
-export function saveUploadCopy(key: string, { title, description }: UploadCopy, engine = 'manual'): boolean {
-  return writeSetting(storageKey(key), { ...withinLimits(title, description), engine });
+/** The place of the copy with this key. */
+export function storedUploadCopy(key: string): DurableSetting<StoredCopy> {
+  return durableSetting(`kovimbra-upload-copy-v1:${key}`, {
+    empty: { title: '', description: '', engine: '' },
+    read(stored) {
+      const { title, description, engine } = isRecord(stored) ? stored : {};
+      if (typeof title !== 'string' || typeof description !== 'string') return undefined;
+      return {
+        title: cutText(title, COPY_LIMITS.title),
+        description: cutText(description, COPY_LIMITS.description),
+        engine: (typeof engine === 'string' && engine) || 'legacy',
+      };
+    },
+  });
 }
 
 /** Takes a written copy, unless the creator has edited the texts since `revision`. An invalid copy fails either way. */
