@@ -2,7 +2,7 @@ import { expect, test, vi } from 'vitest';
 import type { TranscriptSegment } from '../model/transcript';
 import { figure, millisecondsOf, timeOf } from '../shared/bench';
 import type { PanelState } from './core/state';
-import { saveBatch } from './job/batch-store';
+import { changeBatch } from './job/batch-store';
 import { listenToPanel } from './panel/actions';
 import { openPanel, panel, range, sampleVideo, storedJob } from './testing';
 
@@ -48,8 +48,8 @@ test('long transcripts', async () => {
   const transcript = talk(1);
   const job = await storedJob([{}], { transcript });
   const longJob = { ...job, transcript: talk(6) };
-  figure('storing a job with 6 h of timed words', await timeOf(() => saveBatch(longJob)), 400);
-  figure('storing a job with 1 h of timed words', await timeOf(() => saveBatch(job)), 50);
+  figure('storing a job with 6 h of timed words', await timeOf(() => changeBatch(job.id, () => longJob)), 400);
+  figure('storing a job with 1 h of timed words', await timeOf(() => changeBatch(job.id, () => job)), 50);
   for (let count = 1; count < 30; count++) await storedJob([{}, {}, {}], { transcript });
   figure('opening the panel beside 30 jobs of an hour', await timeOf(() => openPanel({}).started), 600);
 });

@@ -4,7 +4,8 @@ import type { ShortsBatchRequest } from '../model/batch-maker';
 import type { Neighbours } from '../model/neighbours';
 import { partOf } from '../shared/html';
 import { createManualBatch } from '../timeline/manual-clips';
-import { createBatch, loadBatch, storeBatchOutput } from './job/batch-store';
+import { changeBatch, createBatch, loadBatch } from './job/batch-store';
+import { withClip } from './job/job-clips';
 import { openShortsBatch } from './panel/shorts-batch';
 
 // What the tests of the batch maker share.
@@ -21,8 +22,12 @@ export async function storedJob(clips: Partial<BatchClip>[], more: Partial<Batch
   const job = { ...createManualBatch(ranges, { duration: 28, name: '예시' }), ...more };
   for (const [index, clip] of job.clips.entries()) Object.assign(clip, clips[index]);
   await createBatch(job, source);
-  for (const clip of job.clips) if (clip.status === 'done') await storeBatchOutput(job, clip, outputOf(source));
-  return job;
+  for (const { id, status } of job.clips) {
+    const output = outputOf(source);
+    const finish = (clip: BatchClip) => ({ ...clip, exportRequestId: output.exportRequestId });
+    if (status === 'done') await changeBatch(job.id, batch => withClip(batch, id, finish), output);
+  }
+  return (await loadBatch(job.id)) ?? job;
 }
 
 export function outputOf(blob: Blob): BatchOutput {

@@ -1,7 +1,7 @@
 import './frame/tokens.css';
 import './frame/parts.css';
 import { test } from 'vitest';
-import { deleteBatch, listBatches, markClipReview, saveBatch } from '../batch/job/batch-store';
+import { createBatch, deleteBatch, listBatches, markClipReview } from '../batch/job/batch-store';
 import { testBatch, testClip, testStudio } from '../creator/testing';
 import { figure, timeOf } from '../shared/bench';
 
@@ -29,7 +29,7 @@ test("a creator with 30 jobs of an hour's transcript", { timeout: 120_000 }, asy
   const ids = Array.from({ length: 30 }, (_, index) => `job-${index}`);
   for (const [createdAt, id] of ids.entries()) {
     const clips = Array.from({ length: 5 }, (_, index) => testClip(`${id}-${index}`));
-    await saveBatch(testBatch(clips, { id, createdAt, transcript }));
+    await createBatch(testBatch(clips, { id, createdAt, transcript }), new Blob());
   }
   const bare = await medianOf(listBatches);
   figure('Opening the calendar with 30 jobs', await medianOf(() => testStudio({ listBatches })), 1.5 * bare);

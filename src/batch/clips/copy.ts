@@ -7,6 +7,7 @@ import type { SegmentCopyEntry } from '../../model/segment-copy';
 import { type RightsChange, rightsCheck } from '../../rights/apply-rights';
 import { overlapSeconds } from '../../timeline/times';
 import { findClip, isClosed, jobOf, locked, type PanelState, sourceMetaOf } from '../core/state';
+import { withSegmentCopy } from '../job/job-clips';
 import { type EditTexts, edits, resetClipOutput } from './reset';
 
 // The quick changes of a card: recommended texts, and the buttons of its rights panel.
@@ -113,26 +114,26 @@ export async function recommendCopy(state: PanelState, chip: string): Promise<vo
   const before = holder[kind.field];
   const isAgain = mode === 'rerec' || holder[kind.wasRecommended];
   const cycleIndex = (holder[kind.cycle] ?? 0) + (isAgain ? 1 : 0);
-  holder[kind.cycle] = cycleIndex;
   const previous = isAgain ? (before?.trim() ?? '') : '';
   const text = await kind.write(state, { clip, segment: segmentOf(clip), previous, cycleIndex });
   if (!text) throw new Error(kind.empty);
 
-  const current = stillWaiting(state, clipId, owner => holderOf(owner)[kind.field], before);
-  if (!current) return;
-  Object.assign(holderOf(current), kind.marks, { [kind.field]: text });
-  await resetClipOutput(state, current, edits.field);
+  if (!stillWaiting(state, clipId, owner => holderOf(owner)[kind.field], before)) return;
+  const patch = { ...kind.marks, [kind.field]: text, [kind.cycle]: cycleIndex };
+  const withText = (owner: BatchClip) =>
+    segmentOf(owner) ? withSegmentCopy(owner, Number(scope), patch) : { ...owner, ...patch };
+  await resetClipOutput(state, clipId, withText, edits.field);
   state.host.toast(mode === 'rerec' ? kind.again : kind.first);
 }
 
 /** Puts a change into the clip and says so. One that changes nothing leaves the finished file alone. */
 async function takeChange(
   state: PanelState,
-  clip: BatchClip,
+  { id }: BatchClip,
   { patch, notice }: RightsChange,
   texts: EditTexts,
 ): Promise<void> {
-  if (Object.keys(patch).length) await resetClipOutput(state, Object.assign(clip, patch), texts);
+  if (Object.keys(patch).length) await resetClipOutput(state, id, clip => ({ ...clip, ...patch }), texts);
   state.host.toast(notice);
 }
 
@@ -151,14 +152,15 @@ export function addScript(state: PanelState, clip: BatchClip): Promise<void> {
 /** Writes another commentary with every call: by the phone's model, else by rule. */
 export async function addCommentary(state: PanelState, clip: BatchClip): Promise<void> {
   const before = clip.reinterpretationNote;
-  clip._reinterpCycle = (clip._reinterpCycle ?? 0) + 1;
-  const request = { clip, previous: before?.trim() ?? '', cycleIndex: clip._reinterpCycle };
+  const cycleIndex = (clip._reinterpCycle ?? 0) + 1;
+  const request = { clip, previous: before?.trim() ?? '', cycleIndex };
   const written = isNative() ? await writeNote(state, request).catch(() => '') : '';
   const current = stillWaiting(state, clip.id, ({ reinterpretationNote }) => reinterpretationNote, before);
   if (!current) return;
   const note =
     written || noteByRule(state, request, jobOf(state).name || clip.title) || '핵심 포인트 요약 · 자체 편집 해설 버전';
-  await takeChange(state, current, rightsCheck.addCommentary(current, sourceMetaOf(state), note), edits.commentary);
+  const { patch, notice } = rightsCheck.addCommentary(current, sourceMetaOf(state), note);
+  await takeChange(state, current, { patch: { ...patch, _reinterpCycle: cycleIndex }, notice }, edits.commentary);
 }
 
 export function scaleVideo(state: PanelState, clip: BatchClip, value: string): Promise<void> {

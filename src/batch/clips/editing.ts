@@ -1,13 +1,13 @@
 import type { EditorContext } from '../../editor/core/context';
+import { mergeEditorExport } from '../../editor/export/output-data';
 import type { BatchClip } from '../../model/batch-job';
 import type { EditorOutput } from '../../model/editor-output';
-import type { Project } from '../../model/project';
 import type { EditingFields } from '../../model/ranges';
 import { editorRenderKey } from '../../model/render-key';
 import { formatDuration } from '../../shared/durations';
 import { icon } from '../../shared/icons';
 import { keptSeconds } from '../../timeline/kept-time';
-import { holdOutput, rememberOutput, storeJob } from '../core/current-job';
+import { changeJob, rememberOutput } from '../core/current-job';
 import {
   findClip,
   inheritedContext,
@@ -18,10 +18,9 @@ import {
   sourceMetaOf,
   sourceOf,
 } from '../core/state';
-import { withClip } from '../job/batch-plan';
-import { batchSaveNeedsRecording } from '../job/batch-saving';
-import { loadBatch, loadBatchOutput, recordEditorBatchOutput } from '../job/batch-store';
-import { edits, resetClipOutput } from './reset';
+import { loadBatch } from '../job/batch-store';
+import { clipOf, editedClip, withClip } from '../job/job-clips';
+import { edits, withStaleClip } from './reset';
 
 // A clip in the editor. The editor works on a copy, and each of its calls finds the clip in the job as it is then.
 
@@ -71,26 +70,21 @@ function editorContext(state: PanelState, clipId: string, { dialog, directOnly }
     subtitleEditorMode: dialog === 'full' ? 'full' : 'dialogue',
 
     async save(project) {
-      const before = findClip(state, clipId);
-      if (!before) throw new Error('원본 편집 작업을 확인해주세요.');
-      const clip = withEdit(before, project);
-      state.batch = withClip(jobOf(state), clip);
-      if (rendersTheSame(clip, before)) {
-        await storeJob(state);
-        await state.context.onBatchChange?.();
-      } else {
-        isChanged = true;
-        await resetClipOutput(state, clip, edits.editor);
-      }
-      state.render();
+      let rendersAnew = false;
+      await changeJob(batchId, batch => {
+        const before = clipOf(batch, clipId);
+        const clip = editedClip(before, project);
+        rendersAnew = !rendersTheSame(clip, before);
+        return rendersAnew
+          ? withStaleClip(batch, clipId, () => clip, edits.editor)
+          : withClip(batch, clipId, () => clip);
+      });
+      isChanged ||= rendersAnew;
+      await state.context.onBatchChange?.();
       state.jump(`[id="batch-clip-${clipId}"]`);
     },
-    async recordEditorBatchOutput(output) {
-      // The export is merged into the stored job, which has to know of every earlier save by then.
-      if (state.batch?.id === batchId && batchSaveNeedsRecording(batchId)) await storeJob(state);
-      await recordEditorBatchOutput(output);
-    },
-    onExportSaved: output => takeSavedExport(state, output),
+    recordEditorBatchOutput,
+    onExportSaved: () => isClosed(state) || state.context.onBatchChange?.(),
     onOutput: file => takeExport(state, clipId, file),
     onManualBatch: ranges => handOverRanges(state, ranges),
     onSavedVideos: onSavedVideos && (() => openSavedFiles(state)),
@@ -107,42 +101,18 @@ function editorContext(state: PanelState, clipId: string, { dialog, directOnly }
   };
 }
 
-/** What the job says of a clip. The editor's copy has it as it was at the opening. */
-const PRODUCTION_FIELDS = [
-  'id',
-  'status',
-  'error',
-  'exportRequestId',
-  'outputCreatedAt',
-  'savedExport',
-  'savedMedia',
-  'savedMessage',
-  'exportMediaHistory',
-  'review',
-  'reviewedAt',
-] as const satisfies readonly (keyof BatchClip)[];
-
-/** The edited project in the place of the clip, so that what the editor has removed is gone. */
-function withEdit(clip: BatchClip, project: Project): BatchClip {
-  const production = Object.fromEntries(PRODUCTION_FIELDS.map(field => [field, clip[field]]));
-  return { ...structuredClone(project), status: clip.status, ...production };
-}
-
 /** Collecting a range takes the marks of the silence trim off the clip, and leaves its cuts: the video is the same. */
 function rendersTheSame(edited: BatchClip, before: BatchClip): boolean {
   const { autoSilence = before.autoSilence, silenceAnalysis = before.silenceAnalysis } = edited;
   return editorRenderKey({ ...edited, autoSilence, silenceAnalysis }) === editorRenderKey(before);
 }
 
-/** Reads the job anew after the editor has linked a saved file to it. */
-async function takeSavedExport(state: PanelState, { owner }: EditorOutput): Promise<void> {
-  if (owner.kind !== 'batch-clip') return;
-  const [batch, output] = await Promise.all([loadBatch(owner.batchId), loadBatchOutput(owner.clipId)]);
-  if (!batch || isClosed(state) || state.batch?.id !== batch.id) return;
-  state.batch = batch;
-  if (output) holdOutput(state, owner.clipId, output);
-  await state.context.onBatchChange?.();
-  state.render();
+/** Links a file that the editor has saved to its clip. The panel that shows the job by then shows the file too. */
+async function recordEditorBatchOutput(file: EditorOutput): Promise<void> {
+  const { owner, blob, name, duration, createdAt, exportRequestId } = file;
+  if (owner.kind !== 'batch-clip' || !(await loadBatch(owner.batchId))) return;
+  const output = { blob, name, duration, createdAt, exportRequestId, poster: '' };
+  await changeJob(owner.batchId, batch => mergeEditorExport(batch, file)?.batch ?? batch, output);
 }
 
 /** Makes a file of the editor the clip's result. One that its save has linked already stays saved. */
@@ -152,7 +122,7 @@ async function takeExport(state: PanelState, clipId: string, blob: Blob): Promis
   // The editor offers only a file of the clip as it is now, and the job's copy of a file is another object.
   const isLinked = clip.status === 'done' && state.outputs.get(clipId)?.output.blob.size === blob.size;
   try {
-    if (!isLinked) await rememberOutput(state, clip, { blob, poster: '', duration: keptSeconds(clip) });
+    if (!isLinked) await rememberOutput(jobOf(state).id, clip, { blob, poster: '', duration: keptSeconds(clip) });
     await state.context.onBatchChange?.();
   } finally {
     state.render();

@@ -1,9 +1,12 @@
 import { buildReinterpretationNote } from '../../copy/commentary';
-import type { BatchClip } from '../../model/batch-job';
+import type { BatchClip, BatchSession } from '../../model/batch-job';
+import type { TimeSpan } from '../../model/ranges';
+import type { TranscriptSegment } from '../../model/transcript';
 import { validateClip } from '../../timeline/clip-range';
-import { storeJob } from '../core/current-job';
+import { changeClip } from '../core/current-job';
 import { jobOf, type PanelState } from '../core/state';
-import { updateClipRange, withClip } from '../job/batch-plan';
+import { updateClipRange } from '../job/batch-plan';
+import { withSegmentCopy } from '../job/job-clips';
 import { edits, resetClipOutput } from './reset';
 
 /** What a field of a card holds. */
@@ -26,35 +29,36 @@ const patches: Record<string, (entry: Entry) => Partial<BatchClip>> = {
 };
 
 /** Takes a field of a card into its clip. One that the clip can't have fails with a sentence, and changes nothing. */
-export async function changeField(state: PanelState, clip: BatchClip, field: string, entry: Entry): Promise<void> {
-  const changed =
+export async function changeField(state: PanelState, clipId: string, field: string, entry: Entry): Promise<void> {
+  const { sourceDuration: duration } = state;
+  const change = (clip: BatchClip, { transcript }: BatchSession) =>
     field === 'start' || field === 'end'
-      ? moved(state, clip, { [field]: Number.parseFloat(entry.value) })
-      : validateClip({ ...clip, ...patches[field]?.(entry) }, state.sourceDuration);
-  state.batch = withClip(jobOf(state), changed);
-  if (field !== 'note') return resetClipOutput(state, changed, edits.field);
-  await storeJob(state);
-  state.render();
+      ? moved(clip, { [field]: Number.parseFloat(entry.value) }, duration, transcript)
+      : validateClip({ ...clip, ...patches[field]?.(entry) }, duration);
+  if (field !== 'note') await resetClipOutput(state, clipId, change, edits.field);
+  else await changeClip(jobOf(state).id, clipId, clip => ({ ...clip, ...patches.note?.(entry) }));
 }
 
-function moved(state: PanelState, clip: BatchClip, range: { start?: number; end?: number }): BatchClip {
-  const changed = updateClipRange(clip, range, state.sourceDuration, jobOf(state).transcript);
+function moved(
+  clip: BatchClip,
+  range: Partial<TimeSpan>,
+  duration: number,
+  transcript: TranscriptSegment[],
+): BatchClip {
+  const changed = updateClipRange(clip, range, duration, transcript);
   if (changed.reinterpretationEdited) return changed;
-  const { subtitleCues: cues, transcript, headline, note } = changed;
-  return { ...changed, reinterpretationNote: buildReinterpretationNote({ cues, transcript, headline, note }) };
+  const { subtitleCues: cues, transcript: spoken, headline, note } = changed;
+  return { ...changed, reinterpretationNote: buildReinterpretationNote({ cues, transcript: spoken, headline, note }) };
 }
 
 /** Takes the title, the commentary or the switch of one segment of a joined clip. `target` reads "1:headline". */
 export async function changeSegmentCopy(
   state: PanelState,
-  clip: BatchClip,
+  clipId: string,
   target: string,
-  entry: Entry,
+  { value, checked }: Entry,
 ): Promise<void> {
-  const [index, field] = target.split(':');
-  const segment = clip.segmentCopy?.[Number(index)];
-  if (!segment) return;
-  if (field === 'showReinterpretation') segment[field] = entry.checked;
-  else if (field === 'headline' || field === 'reinterpretationNote') segment[field] = entry.value;
-  await resetClipOutput(state, clip, edits.field);
+  const [index, field = ''] = target.split(':');
+  const patch = { [field]: field === 'showReinterpretation' ? checked : value };
+  await resetClipOutput(state, clipId, clip => withSegmentCopy(clip, Number(index), patch), edits.field);
 }

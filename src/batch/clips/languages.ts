@@ -4,9 +4,10 @@ import { BILINGUAL_SUBTITLES_ENABLED } from '../../language/language-policy';
 import { withSubtitleLanguage } from '../../language/subtitle-language';
 import type { BatchClip } from '../../model/batch-job';
 import type { OutputLanguage, SubtitleLanguage } from '../../model/translation';
-import { replaceJob } from '../core/current-job';
+import { changeJob } from '../core/current-job';
 import { isClosed, type PanelState } from '../core/state';
 import { whileLocked } from '../core/work';
+import { editedClip } from '../job/job-clips';
 import { errorMessage } from '../job/production-messages';
 import { showStatus } from '../making/transcript';
 import { edits, resetClipOutput } from './reset';
@@ -15,11 +16,9 @@ import { edits, resetClipOutput } from './reset';
 export async function changeOutputLanguage(state: PanelState, target: OutputLanguage): Promise<void> {
   const { batch } = state;
   state.context.outputLanguage = target;
-  const changed = batch && batchWithOutputLanguage(batch, target);
-  if (!changed || changed === batch) return;
-  const stale = changed.clips.filter((clip, index) => clip !== batch.clips[index]).map(({ id }) => id);
+  if (!batch || batchWithOutputLanguage(batch, target) === batch) return;
   await whileLocked(state, 'translating', async () => {
-    await replaceJob(state, changed, stale);
+    await changeJob(batch.id, stored => batchWithOutputLanguage(stored, target));
     await state.context.onBatchChange?.();
   }).finally(() => state.jump('.batch-config'));
 }
@@ -37,7 +36,7 @@ export async function changeSubtitleLanguage(
       const onProgress = (message: string) => showStatus(state, message);
       const changed = await withSubtitleLanguage(clip, mode, { signal, translate: translateHere, onProgress });
       if (isClosed(state) || changed.subtitleLanguage === (clip.subtitleLanguage ?? 'original')) return;
-      await resetClipOutput(state, Object.assign(clip, changed), edits.subtitleLanguage);
+      await resetClipOutput(state, clip.id, stored => editedClip(stored, changed), edits.subtitleLanguage);
       state.aiStatus = '자막 표시를 바꿨어요. 해당 쇼츠를 다시 생성해주세요.';
     } catch (error) {
       state.aiStatus = errorMessage(error);

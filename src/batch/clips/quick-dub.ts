@@ -5,9 +5,9 @@ import { translateHere } from '../../editor/widgets/device-translator';
 import type { BatchClip } from '../../model/batch-job';
 import type { DubbingEngine, TtsVoiceId } from '../../model/sound';
 import { throwIfAborted } from '../../shared/abort';
-import { forgetOutput, replaceJob } from '../core/current-job';
+import { changeClip } from '../core/current-job';
 import { findClip, isClosed, jobOf, type PanelState, sourceOf } from '../core/state';
-import { withClip } from '../job/batch-plan';
+import { editedClip, withoutOutput } from '../job/job-clips';
 import { saveOne } from '../making/finishing';
 import { run } from '../making/run';
 
@@ -41,7 +41,7 @@ export async function dubClip(state: PanelState, clip: BatchClip, options: Quick
   onStatus('4/4 한국어 더빙 영상 제작 및 저장 중…');
   const replaced = await storeDubbing(asset);
   try {
-    await takeClip(state, { ...dubbed, savedMessage: '' });
+    await takeClip(state, dubbed);
   } catch (error) {
     if (replaced) await storeDubbing(replaced).catch(() => undefined);
     throw error;
@@ -50,14 +50,17 @@ export async function dubClip(state: PanelState, clip: BatchClip, options: Quick
 
 /** Gives a dubbed clip its own sound back, makes it and saves it. Its voice stays chosen. */
 export async function revertDubbing(state: PanelState, clip: BatchClip): Promise<void> {
-  await takeClip(state, { ...structuredClone(clip), dubbing: clip.dubbing && { ...clip.dubbing, mode: 'original' } });
+  await takeClip(state, { ...clip, dubbing: clip.dubbing && { ...clip.dubbing, mode: 'original' } });
   await makeAndSave(state, clip.id, '원본 소리로 되돌려 저장했어요.');
 }
 
 /** Puts the changed copy of a clip into the job. It is made at once, so the production says nothing of an edit. */
-async function takeClip(state: PanelState, clip: BatchClip): Promise<void> {
-  forgetOutput(clip);
-  await replaceJob(state, withClip(jobOf(state), { ...clip, status: 'waiting', error: '' }), [clip.id]);
+async function takeClip(state: PanelState, copy: BatchClip): Promise<void> {
+  await changeClip(jobOf(state).id, copy.id, clip => ({
+    ...withoutOutput(editedClip(clip, copy)),
+    status: 'waiting',
+    error: '',
+  }));
 }
 
 /** Makes one changed clip and saves it. The notice is given only when its file is on the device. */

@@ -1,6 +1,7 @@
-import type { BatchClip } from '../../model/batch-job';
-import { forgetOutput, setPhase, storeJob } from '../core/current-job';
+import { type BatchClip, type BatchSession, productionUpdate } from '../../model/batch-job';
+import { changeJob } from '../core/current-job';
 import { jobOf, type PanelState } from '../core/state';
+import { withClip, withoutOutput } from '../job/job-clips';
 
 /** What an edit leaves on its clip and its job. */
 export interface EditTexts {
@@ -53,17 +54,34 @@ export const edits = {
 } satisfies Record<string, EditTexts | ((figure: number) => EditTexts)>;
 
 /**
- * Sends a clip of the job back to be made again, after a change to what its video shows. Its translation stays: the
- * fingerprint marks that as stale, and the lines that didn't change keep their corrections.
+ * The job with a changed clip that has to be made again, as its video shows the change. The translation stays: its
+ * fingerprint marks it as stale, and the lines that didn't change keep their corrections.
  */
-export async function resetClipOutput(state: PanelState, clip: BatchClip, texts: EditTexts): Promise<void> {
-  const { savedMessage, error, quiet } = texts;
-  forgetOutput(clip);
-  Object.assign(clip, { status: 'waiting', error, savedMessage });
-  setPhase(state, 'rendering', { error: texts.production });
-  const { production } = jobOf(state);
-  if (production) production.state = 'edited';
-  await storeJob(state, [clip.id]);
-  if (!quiet) await state.context.onBatchChange?.();
-  state.render();
+export function withStaleClip(
+  batch: BatchSession,
+  clipId: string,
+  change: (clip: BatchClip) => BatchClip,
+  { savedMessage, production, error }: EditTexts,
+): BatchSession {
+  const stale = (clip: BatchClip): BatchClip => ({
+    ...withoutOutput(change(clip)),
+    status: 'waiting',
+    error,
+    savedMessage,
+  });
+  return asEdited(productionUpdate(withClip(batch, clipId, stale), 'rendering', { error: production }));
+}
+
+const asEdited = (batch: BatchSession): BatchSession =>
+  batch.production ? { ...batch, production: { ...batch.production, state: 'edited' } } : batch;
+
+/** Changes what the video of a clip shows, and sends the clip back to be made again. */
+export async function resetClipOutput(
+  state: PanelState,
+  clipId: string,
+  change: (clip: BatchClip, batch: BatchSession) => BatchClip,
+  texts: EditTexts,
+): Promise<void> {
+  await changeJob(jobOf(state).id, batch => withStaleClip(batch, clipId, clip => change(clip, batch), texts));
+  if (!texts.quiet) await state.context.onBatchChange?.();
 }

@@ -1,32 +1,118 @@
 import { cleanFileName } from '../../bridge/file-names';
 import { displayTextProject } from '../../language/display-projection';
-import {
-  type BatchClip,
-  type BatchOutput,
-  type BatchSession,
-  type ProductionPhase,
-  type ProductionUpdate,
-  productionUpdate,
-} from '../../model/batch-job';
-import { rememberExportMedia } from '../../model/export-media';
+import { type BatchClip, type BatchOutput, type BatchSession, completeProduction } from '../../model/batch-job';
 import { claim } from '../../shared/window-lock';
 import { forgetPendingRecord } from '../job/batch-saving';
-import { createBatch, saveBatch, storeBatchOutput } from '../job/batch-store';
-import { isClosed, jobOf, type PanelState, sourceOf } from './state';
+import {
+  type BatchChange,
+  changeBatch,
+  createBatch,
+  deleteBatch,
+  loadBatch,
+  loadBatchOutput,
+} from '../job/batch-store';
+import { clipOf, withClip, withoutOutput } from '../job/job-clips';
+import { SOURCE_MISSING } from '../job/production-messages';
+import { isClosed, type PanelState, sourceOf } from './state';
 
-// The panel's job and its finished files: the one place where they are claimed, written and let go.
+// The one place that writes jobs. A change is a function of the job as it is stored at that moment, because a save, an
+// editor or another window may have written it since the panel read it. The panel follows every write of its job.
+
+/** The panel of each job that one shows. Saves and editors outlive their panel, and know a job by its id. */
+const panels = new Map<string, PanelState>();
+
+/** What has happened to a job and could not be stored yet. The next write takes it along. */
+const notes = new Map<string, BatchChange[]>();
+
+const withNotes = (batch: BatchSession): BatchSession =>
+  (notes.get(batch.id) ?? []).reduce((job, note) => note(job), batch);
+
+/**
+ * Changes a job, and answers it as it was written. When the change fails or can't be stored, the job stays as it was.
+ * `output` is the finished file of the clip that takes its request id.
+ */
+export async function changeJob(batchId: string, change: BatchChange, output?: BatchOutput): Promise<BatchSession> {
+  let noted: BatchChange[] = [];
+  const changeStored = (stored: BatchSession) => {
+    noted = notes.get(batchId) ?? [];
+    return settled(change(withNotes(stored)));
+  };
+  const batch = await changeBatch(batchId, changeStored, output);
+  if (!batch) throw new Error(SOURCE_MISSING);
+  const left = notes.get(batchId)?.filter(note => !noted.includes(note));
+  if (left?.length) notes.set(batchId, left);
+  else forgetNotes(batchId);
+  follow(batch, output);
+  return batch;
+}
+
+/** Changes one clip of a job, as `changeJob` does, and answers the clip. */
+export async function changeClip(
+  batchId: string,
+  clipId: string,
+  change: (clip: BatchClip) => BatchClip,
+  output?: BatchOutput,
+): Promise<BatchClip> {
+  const changed = await changeJob(batchId, batch => withClip(batch, clipId, change), output);
+  return clipOf(changed, clipId);
+}
+
+/**
+ * Notes what has happened to a job. This fails too when the note can't be stored, but then the panel shows it all the
+ * same, and the next write takes it along. A note itself never fails.
+ */
+export async function noteJob(batchId: string, note: BatchChange): Promise<BatchSession> {
+  try {
+    return await changeJob(batchId, note);
+  } catch (error) {
+    notes.set(batchId, [...(notes.get(batchId) ?? []), note]);
+    const batch = panels.get(batchId)?.batch;
+    if (batch) follow(note(batch));
+    throw error;
+  }
+}
+
+function forgetNotes(batchId: string): void {
+  notes.delete(batchId);
+  forgetPendingRecord(batchId);
+}
+
+/** With its last clip saved a production is done, whatever else was noted of it on the way. */
+function settled(batch: BatchSession): BatchSession {
+  const { state = 'done' } = batch.production ?? {};
+  return state === 'done' ? batch : completeProduction(batch);
+}
+
+function follow(batch: BatchSession, output?: BatchOutput): void {
+  const state = panels.get(batch.id);
+  if (state?.batch?.id !== batch.id) return;
+  state.batch = batch;
+  state.history = state.history.map(job => (job.id === batch.id ? batch : job));
+  const done = batch.clips.filter(({ status }) => status === 'done');
+  dropOutputs(
+    state,
+    [...state.outputs.keys()].filter(clipId => !done.some(({ id }) => id === clipId)),
+  );
+  const owner = output && done.find(({ exportRequestId }) => exportRequestId === output.exportRequestId);
+  if (owner) holdOutput(state, owner.id, output);
+  state.render();
+}
 
 /** Takes a job for this window in place of the one before. Fails with a sentence while another window has it open. */
-export async function claimJob(state: PanelState, batchId: string): Promise<void> {
+async function claimJob(state: PanelState, batchId: string): Promise<void> {
   if (state.claimed?.batchId === batchId) return;
   const release = await claim(`batch-${batchId}`);
-  state.claimed?.release();
+  releaseJob(state);
   state.claimed = { batchId, release };
+  panels.set(batchId, state);
 }
 
 export function releaseJob(state: PanelState): void {
-  state.claimed?.release();
+  if (!state.claimed) return;
+  const { batchId, release } = state.claimed;
+  if (panels.get(batchId) === state) panels.delete(batchId);
   state.claimed = undefined;
+  release();
 }
 
 /** Leaves the panel without a job. */
@@ -45,37 +131,39 @@ export async function startJob(state: PanelState, batch: BatchSession): Promise<
   state.history.unshift(batch);
 }
 
-/** Stores the job as it is now, and deletes the files of the clips that have to be made again. */
-export async function storeJob(state: PanelState, staleClipIds: readonly string[] = []): Promise<void> {
-  const batch = jobOf(state);
-  dropOutputs(state, staleClipIds);
-  await saveBatch(batch, staleClipIds);
-  noteStored(state, batch);
-}
-
-/** Makes another record of the job the panel's, but only once it is stored. */
-export async function replaceJob(
-  state: PanelState,
-  batch: BatchSession,
-  staleClipIds: readonly string[] = [],
-): Promise<void> {
-  await saveBatch(batch, staleClipIds);
+/** Changes a stored job of the connected source, and makes it the panel's. */
+export async function resumeJob(state: PanelState, batchId: string, change: BatchChange): Promise<void> {
+  await claimJob(state, batchId);
+  const batch = await changeJob(batchId, change);
+  dropOutputs(state);
   state.batch = batch;
-  dropOutputs(state, staleClipIds);
-  noteStored(state, batch);
 }
 
-function noteStored(state: PanelState, batch: BatchSession): void {
-  forgetPendingRecord(batch.id);
-  state.history = state.history.map(job => (job.id === batch.id ? batch : job));
+/** Makes a stored job and its finished files the panel's, in place of what it shows. */
+export async function openJob(state: PanelState, batchId: string): Promise<BatchSession> {
+  await claimJob(state, batchId);
+  dropOutputs(state);
+  Object.assign(state, { batch: undefined, source: undefined, sourceName: '', choices: {}, aiStatus: '' });
+  const stored = await loadBatch(batchId);
+  if (!stored) throw new Error(SOURCE_MISSING);
+  const batch = withNotes(stored);
+  for (const { id, status } of batch.clips) {
+    const output = status === 'done' ? await loadBatchOutput(id) : undefined;
+    if (output?.blob) holdOutput(state, id, output);
+  }
+  state.batch = batch;
+  return batch;
 }
 
-/** Moves the production on. The clips stay the same records. */
-export function setPhase(state: PanelState, phase: ProductionPhase, update?: ProductionUpdate): void {
-  state.batch = productionUpdate(jobOf(state), phase, update);
+/** Deletes the panel's job with its source and its results. The files on the device stay. */
+export async function deleteJob(state: PanelState, batchId: string): Promise<void> {
+  await deleteBatch(batchId);
+  forgetNotes(batchId);
+  leaveJob(state);
+  state.history = state.history.filter(({ id }) => id !== batchId);
 }
 
-export function holdOutput(state: PanelState, clipId: string, output: BatchOutput): void {
+function holdOutput(state: PanelState, clipId: string, output: BatchOutput): void {
   dropOutputs(state, [clipId]);
   if (!isClosed(state)) state.outputs.set(clipId, { output, address: URL.createObjectURL(output.blob) });
 }
@@ -89,31 +177,25 @@ export function dropOutputs({ outputs }: PanelState, clipIds: readonly string[] 
   }
 }
 
-/** Takes from a clip what was said of its last output. A file that was saved of it stays in its history. */
-export function forgetOutput(clip: BatchClip): void {
-  rememberExportMedia(clip);
-  Object.assign(clip, { savedExport: false, savedMedia: null, review: {}, reviewedAt: null });
-}
-
-/** Makes a finished file the clip's current output, and stores both together. */
+/** Makes a finished file the current output of a clip, and stores both together. */
 export async function rememberOutput(
-  state: PanelState,
+  batchId: string,
   clip: BatchClip,
   file: Omit<BatchOutput, 'name' | 'createdAt' | 'exportRequestId'>,
 ): Promise<void> {
   const name = cleanFileName(displayTextProject(clip).title) + (file.blob.type.includes('mp4') ? '.mp4' : '.webm');
   const output = { ...file, name, createdAt: Date.now(), exportRequestId: crypto.randomUUID() };
   const { exportRequestId, createdAt: outputCreatedAt } = output;
-  forgetOutput(clip);
-  Object.assign(clip, { status: 'done', error: '', savedMessage: '', exportRequestId, outputCreatedAt });
-  const batch = jobOf(state);
+  const finished = (unfinished: BatchClip): BatchClip => ({
+    ...withoutOutput(unfinished),
+    status: 'done',
+    error: '',
+    exportRequestId,
+    outputCreatedAt,
+  });
   try {
-    await storeBatchOutput(batch, clip, output);
-  } catch (error) {
-    Object.assign(clip, { status: 'error', error: '기기 공간이 부족해 결과를 보관하지 못했어요.' });
-    dropOutputs(state, [clip.id]);
-    throw error;
+    await changeClip(batchId, clip.id, finished, output);
+  } catch (cause) {
+    throw new Error('기기 공간이 부족해 결과를 보관하지 못했어요.', { cause });
   }
-  noteStored(state, batch);
-  holdOutput(state, clip.id, output);
 }

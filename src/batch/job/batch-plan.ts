@@ -35,16 +35,18 @@ function withSourceCues(kept: SubtitleCue[], transcript: TranscriptSegment[], ra
   return [...kept, ...added].sort((a, b) => a.start - b.start);
 }
 
-/** A copy of a job in which the clips wait again that were being made when the app ended. */
-export function resetInterruptedBatch(batch: BatchSession): BatchSession {
-  const reset = (clip: BatchClip): BatchClip =>
-    clip.status === 'rendering'
-      ? { ...clip, status: 'waiting', error: '중단된 작업이에요. 다시 만들기를 눌러주세요.' }
-      : clip;
-  return { ...batch, clips: batch.clips.map(reset) };
+/**
+ * A job as it is when it is opened again: the clips wait that were being made when the app ended, and those of
+ * `lostIds`, whose files are gone. It is the same record when there is nothing to mend.
+ */
+export function resetInterruptedBatch(batch: BatchSession, lostIds: readonly string[] = []): BatchSession {
+  const reset = (clip: BatchClip): BatchClip => {
+    if (clip.status === 'rendering') return { ...clip, status: 'waiting', error: INTERRUPTED };
+    return clip.status === 'done' && lostIds.includes(clip.id) ? { ...clip, status: 'waiting', error: LOST } : clip;
+  };
+  const clips = batch.clips.map(reset);
+  return clips.some((clip, index) => clip !== batch.clips[index]) ? { ...batch, clips } : batch;
 }
 
-/** A copy of a job with this clip in the place of the one of its id. */
-export function withClip(batch: BatchSession, clip: BatchClip): BatchSession {
-  return { ...batch, clips: batch.clips.map(other => (other.id === clip.id ? clip : other)) };
-}
+const INTERRUPTED = '중단된 작업이에요. 다시 만들기를 눌러주세요.';
+const LOST = '완성 파일이 없어 다시 만들어야 해요.';

@@ -1,32 +1,26 @@
 import type { SavedOutput } from '../../bridge/output';
 import { assertDisplayTranslation } from '../../language/display-projection';
-import {
-  type BatchClip,
-  type BatchOutput,
-  type BatchSession,
-  completeProduction,
-  productionUpdate,
-} from '../../model/batch-job';
-import { withClip } from './batch-plan';
-import { RECORD_AGAIN, rawMessage } from './production-messages';
+import { type BatchClip, type BatchOutput, type BatchSession, productionUpdate } from '../../model/batch-job';
+import { rememberExportMedia } from '../../model/export-media';
+import type { BatchChange } from './batch-store';
+import { withClip } from './job-clips';
+import { rawMessage } from './production-messages';
 
 // A clip reaches the device once: the id of its request is stored before the write, the receipt after it.
 
 export interface BatchSave {
-  /** The job as it is now. */
-  batch: BatchSession;
-  clipId: string;
+  batchId: string;
+  /** The clip as it is now. */
+  clip: BatchClip;
   output: BatchOutput | undefined;
-  persist(batch: BatchSession): Promise<unknown>;
+  /** Stores a change of the job. */
+  persist(change: BatchChange): Promise<BatchSession>;
+  /** Stores what has happened. Where that fails, the next write of the job takes it along. */
+  note(change: BatchChange): Promise<BatchSession>;
   write(file: Blob, name: string, options: { details: true; requestId?: string }): Promise<SavedOutput>;
-  /** Gets every new record of the job. */
-  onUpdate?(batch: BatchSession): void;
-  /** Hears that the save has begun or ended. */
-  onState?(): void;
 }
 
 export interface BatchSaveResult {
-  batch: BatchSession;
   /** The clip's current output is on the device, and the stored job says so. */
   saved: boolean;
   error?: unknown;
@@ -35,80 +29,77 @@ export interface BatchSaveResult {
 /** The save that is under way, by job. It may outlive the panel that began it. */
 const pending = new Map<string, { clipId: string; result: Promise<BatchSaveResult> }>();
 
-/** The jobs whose file is on the device while their stored record doesn't know of it yet. */
-const unrecorded = new Map<string, BatchSession>();
+/** The jobs with a file on the device that their stored record doesn't know of yet. */
+const unrecorded = new Set<string>();
 
 export const hasPendingBatchSaves = (): boolean => pending.size > 0;
 
 export const batchSaveNeedsRecording = (batchId: string): boolean => unrecorded.has(batchId);
 
-export const pendingBatchSaveRecord = (batchId: string): BatchSession | undefined => unrecorded.get(batchId);
-
-/** Forgets the record that waited for a job, which has been stored since, or deleted. */
+/** Hears that the record of a job has been stored with all that was noted, or deleted. */
 export function forgetPendingRecord(batchId: string): void {
   unrecorded.delete(batchId);
 }
 
 /** Saves a clip's output to the device. It answers its failures; only a second clip of a job at work is refused. */
 export async function saveBatchClip(save: BatchSave): Promise<BatchSaveResult> {
-  const { batch, clipId, output, onState } = save;
-  const running = pending.get(batch.id);
-  if (running?.clipId === clipId) return running.result;
+  const { batchId, clip, output } = save;
+  const running = pending.get(batchId);
+  if (running?.clipId === clip.id) return running.result;
   if (running) throw new Error('영상 저장 중이에요. 완료 후 다시 시도해주세요.');
-  const clip = batch.clips.find(({ id }) => id === clipId);
-  if (!output || clip?.status !== 'done') return { batch, saved: false };
-  if (clip.savedExport && !unrecorded.has(batch.id)) return { batch, saved: true };
+  if (!output || clip.status !== 'done') return { saved: false };
+  if (clip.savedExport && !unrecorded.has(batchId)) return { saved: true };
 
   const result = Promise.resolve()
-    .then(() => writeAndRecord(save, clip, output))
-    .finally(() => {
-      pending.delete(batch.id);
-      onState?.();
-    });
-  pending.set(batch.id, { clipId, result });
-  onState?.();
+    .then(() => writeAndRecord(save, output))
+    .finally(() => pending.delete(batchId));
+  pending.set(batchId, { clipId: clip.id, result });
   return result;
 }
 
-async function writeAndRecord(save: BatchSave, given: BatchClip, output: BatchOutput): Promise<BatchSaveResult> {
-  const { persist, write, onUpdate } = save;
-  const clip = { ...given };
-  let batch = withClip(save.batch, clip);
-  async function record(next: BatchSession): Promise<void> {
-    batch = next;
-    onUpdate?.(batch);
-    if (clip.savedExport) unrecorded.set(batch.id, batch);
-    await persist(batch);
-    unrecorded.delete(batch.id);
-  }
-
+async function writeAndRecord(save: BatchSave, output: BatchOutput): Promise<BatchSaveResult> {
+  const { batchId, clip, persist, note } = save;
   try {
-    if (!clip.savedExport) {
-      assertDisplayTranslation(clip);
-      clip.exportRequestId ||= output.exportRequestId || crypto.randomUUID();
-    }
-    await record(productionUpdate(batch, 'saving'));
-    if (!clip.savedExport) {
-      const receipt = await write(output.blob, output.name, { details: true, requestId: clip.exportRequestId });
-      if (!receipt.persisted) throw new Error(`${receipt.message} 완료 분량에는 기록하지 않았어요.`);
-      Object.assign(clip, { savedExport: true, savedMedia: receipt.media, savedMessage: receipt.message });
-      if (batch.production) batch.production.firstSavedAt ??= Date.now();
-    }
-    await record(withoutRetryNotes(completeProduction(batch)));
-    return { batch, saved: true };
+    if (!clip.savedExport) await writeFile(save, output);
+    // A receipt that was refused once may find room now. It goes with any write.
+    if (unrecorded.has(batchId)) await persist(batch => ({ ...batch }));
+    return { saved: true };
   } catch (error) {
-    const message = clip.savedExport ? RECORD_AGAIN : rawMessage(error) || '저장 공간을 확인하고 다시 시도해주세요.';
-    clip.savedMessage = message;
-    await record(productionUpdate(withClip(batch, clip), 'saving', { error: message })).catch(() => undefined);
-    // The notice asks for another try, so the button for it has to stay.
-    if (clip.savedExport) unrecorded.set(batch.id, batch);
-    return { batch, saved: false, error };
+    const message = rawMessage(error) || '저장 공간을 확인하고 다시 시도해주세요.';
+    const failed = (batch: BatchSession) =>
+      productionUpdate(
+        withClip(batch, clip.id, stored => ({ ...stored, savedMessage: message })),
+        'saving',
+        { error: message },
+      );
+    if (!unrecorded.has(batchId)) await note(failed).catch(() => undefined);
+    return { saved: false, error };
   }
 }
 
-/** A record that is being stored no longer asks for that. */
-function withoutRetryNotes(batch: BatchSession): BatchSession {
-  const settle = (clip: BatchClip) =>
-    clip.savedMessage === RECORD_AGAIN ? { ...clip, savedMessage: '기기에 저장했어요.' } : clip;
-  return { ...batch, clips: batch.clips.map(settle) };
+async function writeFile({ batchId, clip, persist, note, write }: BatchSave, output: BatchOutput): Promise<void> {
+  assertDisplayTranslation(clip);
+  const requestId = clip.exportRequestId || output.exportRequestId || crypto.randomUUID();
+  const identify = (stored: BatchClip) => ({ ...stored, exportRequestId: requestId });
+  await persist(batch => productionUpdate(withClip(batch, clip.id, identify), 'saving'));
+  const receipt = await write(output.blob, output.name, { details: true, requestId });
+  if (!receipt.persisted) throw new Error(`${receipt.message} 완료 분량에는 기록하지 않았어요.`);
+  unrecorded.add(batchId);
+  await note(batch => {
+    const { production } = batch;
+    const saved = withClip(batch, clip.id, stored => withReceipt(stored, requestId, receipt));
+    return production
+      ? { ...saved, production: { ...production, firstSavedAt: production.firstSavedAt ?? Date.now() } }
+      : saved;
+  }).catch(() => undefined);
+}
+
+/** The clip with its file on the device. One of an output that it no longer has goes into its history. */
+function withReceipt(clip: BatchClip, requestId: string, { media, message }: SavedOutput): BatchClip {
+  if (clip.exportRequestId === requestId) {
+    return { ...clip, savedExport: true, savedMedia: media, savedMessage: message };
+  }
+  const exportMediaHistory = [...(clip.exportMediaHistory ?? [])];
+  rememberExportMedia({ savedMedia: media, exportMediaHistory });
+  return { ...clip, exportMediaHistory };
 }

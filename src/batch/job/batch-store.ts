@@ -1,8 +1,8 @@
 import type { DBSchema, IDBPTransaction, StoreNames } from 'idb';
 import type { BatchClip, BatchOutput, BatchSession, ReviewKey } from '../../model/batch-job';
 import { REVIEW_KEYS } from '../../model/creator';
-import type { EditorOutput } from '../../model/editor-output';
 import { onDeviceDatabase, transact } from '../../shared/database';
+import { withClip } from './job-clips';
 
 // The jobs of this device, each with its own copy of the source and the finished file of every clip.
 
@@ -52,25 +52,36 @@ export async function createBatch(batch: BatchSession, source: Blob): Promise<vo
   });
 }
 
-/** Stores a job. The outputs of `staleClipIds` go in the same transaction: no stored clip is "done" without its file. */
-export async function saveBatch(batch: BatchSession, staleClipIds: readonly string[] = []): Promise<void> {
-  await write(['sessions', 'outputs'], async transaction => {
+/** Makes a job's next record of the one that is stored. It may change that, and a failure leaves all as it was. */
+export type BatchChange = (stored: BatchSession) => BatchSession;
+
+/**
+ * Changes a job in the transaction that reads it, so that no writer undoes another's work, and answers it as written;
+ * nothing when it isn't stored. No stored clip is "done" without its file: `output` is stored with the clip that names
+ * its request, and a clip that isn't done any more loses its own.
+ */
+export async function changeBatch(
+  batchId: string,
+  change: BatchChange,
+  output?: BatchOutput,
+): Promise<BatchSession | undefined> {
+  return write(['sessions', 'outputs'], async transaction => {
+    const stored = await transaction.objectStore('sessions').get(batchId);
+    if (!stored) return undefined;
+    const done = doneClips(stored).map(({ id }) => id);
+    const batch = change(stored);
+    if (batch === stored) return batch;
     await transaction.objectStore('sessions').put(batch);
-    for (const id of staleClipIds) await transaction.objectStore('outputs').delete(id);
+    const outputs = transaction.objectStore('outputs');
+    const stillDone = doneClips(batch);
+    for (const id of done) if (!stillDone.some(clip => clip.id === id)) await outputs.delete(id);
+    const owner = output && stillDone.find(({ exportRequestId }) => exportRequestId === output.exportRequestId);
+    if (owner) await outputs.put(output, owner.id);
+    return batch;
   });
 }
 
-/** Stores a job and the finished file of one of its clips, or neither. */
-export async function storeBatchOutput(
-  batch: BatchSession,
-  clip: Pick<BatchClip, 'id'>,
-  output: BatchOutput,
-): Promise<void> {
-  await write(['sessions', 'outputs'], async transaction => {
-    await transaction.objectStore('sessions').put(batch);
-    await transaction.objectStore('outputs').put(output, clip.id);
-  });
-}
+const doneClips = ({ clips }: BatchSession): BatchClip[] => clips.filter(({ status }) => status === 'done');
 
 /** Deletes a job with its source and the outputs of its clips. */
 export async function deleteBatch(batchId: string): Promise<void> {
@@ -85,28 +96,6 @@ export async function deleteBatch(batchId: string): Promise<void> {
   });
 }
 
-/** Links a file that the editor has saved to its clip, in the job as it is stored at that moment. */
-export async function recordEditorBatchOutput(output: EditorOutput): Promise<void> {
-  const { owner, blob, name, duration, createdAt, exportRequestId } = output;
-  if (owner.kind !== 'batch-clip') return;
-  const { mergeEditorExport } = await import('../../editor/export/output-data');
-  await transact(
-    await open(),
-    ['sessions', 'outputs'],
-    'readwrite',
-    async transaction => {
-      const sessions = transaction.objectStore('sessions');
-      const merged = mergeEditorExport(await sessions.get(owner.batchId), output);
-      if (!merged) return;
-      await sessions.put(merged.batch);
-      if (!merged.current) return;
-      const file = { blob, name, duration, createdAt, exportRequestId, poster: '' };
-      await transaction.objectStore('outputs').put(file, owner.clipId);
-    },
-    '저장한 영상의 작업 기록을 확인해주세요.',
-  );
-}
-
 /** Sets one review mark of a clip, and answers the job as written. The clip counts as reviewed with all five. */
 export async function markClipReview(
   batchId: string,
@@ -114,17 +103,14 @@ export async function markClipReview(
   key: ReviewKey,
   checked: boolean,
 ): Promise<BatchSession> {
-  return write(['sessions'], async transaction => {
-    const store = transaction.objectStore('sessions');
-    const batch = await store.get(batchId);
-    const clip = batch?.clips.find(({ id }) => id === clipId);
-    if (!batch || !clip) throw new Error('검수할 결과가 없어요.');
+  const mark = (clip: BatchClip): BatchClip => {
     if (key === 'playback' && checked && clip.status !== 'done')
       throw new Error('완성본을 만든 뒤 재생 검수를 체크해주세요.');
     const review = { ...clip.review, [key]: checked };
-    clip.review = review;
-    clip.reviewedAt = REVIEW_KEYS.every(point => review[point]) ? Date.now() : null;
-    await store.put(batch);
-    return batch;
-  });
+    return { ...clip, review, reviewedAt: REVIEW_KEYS.every(point => review[point]) ? Date.now() : null };
+  };
+  const hasClip = ({ clips }: BatchSession) => clips.some(({ id }) => id === clipId);
+  const marked = await changeBatch(batchId, batch => (hasClip(batch) ? withClip(batch, clipId, mark) : batch));
+  if (!marked || !hasClip(marked)) throw new Error('검수할 결과가 없어요.');
+  return marked;
 }

@@ -1,10 +1,10 @@
-import { expect, test, vi } from 'vitest';
-import type { BatchSession } from '../../model/batch-job';
+import { expect, onTestFinished, test, vi } from 'vitest';
 import { CodedError } from '../../shared/coded-error';
+import { changeJob, noteJob } from '../core/current-job';
 import { outputOf, storedJob } from '../testing';
 import { updateClipRange } from './batch-plan';
 import { batchSaveNeedsRecording, saveBatchClip } from './batch-saving';
-import { loadBatch, markClipReview } from './batch-store';
+import { type BatchChange, loadBatch, markClipReview } from './batch-store';
 import { planningProgressView } from './planning-progress';
 import { errorMessage, planningNoteText, productionFailureMessage } from './production-messages';
 
@@ -46,21 +46,33 @@ test('a longer range keeps corrected lines, gains those wholly inside it, and lo
   expect(updateClipRange(clip, { end: 30 }, 99).cuts).toEqual(own.cuts);
 });
 
-test('a file whose record failed is recorded again, into the job as it is by then, and not written again', async () => {
+test('a file whose record is refused isn’t written again, and any later write of the job brings its receipt', async () => {
   const batch = await storedJob([{ status: 'done' }]);
+  const [clip] = batch.clips;
+  if (!clip) throw new Error('No clip.');
+  const { put } = IDBObjectStore.prototype;
+  const full = vi.spyOn(IDBObjectStore.prototype, 'put').mockImplementation(function (this: IDBObjectStore, ...given) {
+    if (given[0].clips?.[0].savedExport) throw new DOMException('', 'QuotaExceededError');
+    return put.apply(this, given);
+  });
+  onTestFinished(() => full.mockRestore());
   const media = { kind: 'export', id: '7', name: 'a.mp4' } as const;
   const write = vi.fn(async () => ({ message: '저장했어요.', persisted: true, media }));
-  const persist = vi.fn(async ({ clips }: BatchSession) => {
-    if (clips[0]?.savedExport) throw new Error('full');
-  });
-  const save = { batch, clipId: batch.clips[0]?.id ?? '', output: outputOf(new Blob(['v'])), write, persist };
+  const persist = (change: BatchChange) => changeJob(batch.id, change);
+  const note = (change: BatchChange) => noteJob(batch.id, change);
+  const save = { batchId: batch.id, clip, output: outputOf(new Blob(['v'])), write, persist, note };
   const [first, twin] = await Promise.all([saveBatchClip(save), saveBatchClip(save)]);
   expect(twin).toBe(first);
   expect([first.saved, batchSaveNeedsRecording(batch.id)]).toEqual([false, true]);
 
-  const again = await saveBatchClip({ ...save, batch: { ...first.batch, name: '새 이름' }, persist: async () => {} });
-  expect(again).toMatchObject({ saved: true, batch: { name: '새 이름', production: { state: 'done' } } });
-  expect(again.batch.clips[0]?.savedMessage).not.toContain('다시 시도');
+  full.mockRestore();
+  await changeJob(batch.id, stored => ({ ...stored, name: '새 이름' }));
+  const recorded = {
+    name: '새 이름',
+    production: { state: 'done' },
+    clips: [{ savedExport: true, savedMedia: media }],
+  };
+  expect(await loadBatch(batch.id)).toMatchObject(recorded);
   expect([write.mock.calls.length, batchSaveNeedsRecording(batch.id)]).toEqual([1, false]);
 });
 

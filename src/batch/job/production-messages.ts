@@ -3,7 +3,7 @@ import { codeOf } from '../../shared/coded-error';
 
 // A job keeps its failures as they came. They become the creator's sentences only when they are shown.
 
-export const RECORD_AGAIN = '영상은 저장됐어요. 작업 기록 저장을 다시 시도해주세요.';
+const RECORD_AGAIN = '영상은 저장됐어요. 작업 기록 저장을 다시 시도해주세요.';
 export const MAKE_EDIT = '수정 내용을 새 영상에 반영해 주세요.';
 export const SOURCE_MISSING = '원본을 찾지 못했어요. 파일을 다시 선택해주세요.';
 
@@ -105,16 +105,27 @@ export interface ProductionPresentation {
 const STEP_LABELS = ['영상 준비', '영상 만들기', '저장하기'];
 const stepOfPhase = { source: 0, asr: 0, planning: 0, silence: 1, rendering: 1, saving: 2 };
 
-/** How far a job is in three steps, and what the creator can do when it stands still. */
-export function productionPresentation(batch: BatchSession | undefined): ProductionPresentation {
+/**
+ * How far a job is in three steps, and what the creator can do when it stands still. `isUnrecorded` says that a file is
+ * on the device while the stored job doesn't know of it yet.
+ */
+export function productionPresentation(batch: BatchSession | undefined, isUnrecorded = false): ProductionPresentation {
   const { phase = 'source', state } = batch?.production ?? {};
   const current = state === 'done' ? STEP_LABELS.length : stepOfPhase[phase];
   const stateOf = (step: number) => (step < current ? 'past' : step === current ? 'active' : '');
   return {
     steps: STEP_LABELS.map((label, step) => ({ label, state: stateOf(step) })),
-    notice: batch?.production && noticeOf(batch.production, batch.clips),
+    notice: isUnrecorded ? unrecordedNotice : batch?.production && noticeOf(batch.production, batch.clips),
   };
 }
+
+const unrecordedNotice: ProductionNotice = {
+  tone: 'error',
+  title: '다시 시도해주세요',
+  message: RECORD_AGAIN,
+  action: 'resume-output',
+  button: '다시 시도',
+};
 
 function noticeOf({ phase, state, error }: ProductionState, clips: BatchClip[]): ProductionNotice | undefined {
   if (state === 'edited') {
@@ -140,10 +151,18 @@ export function planningNoteText(note: string | undefined): string {
 }
 
 /** The line under a card that says where its file stands; empty when there is nothing to say. */
-export function batchFileStatusText(clip: BatchClip, production: ProductionState | undefined): string {
+export function batchFileStatusText(
+  clip: BatchClip,
+  production: ProductionState | undefined,
+  isUnrecorded = false,
+): string {
   const { savedMessage, savedExport, status } = clip;
   if (!savedMessage) return '';
-  if (savedExport) return savedMessage;
+  if (savedExport) {
+    if (isUnrecorded) return RECORD_AGAIN;
+    // Jobs of earlier versions kept the request after it had been met.
+    return savedMessage === RECORD_AGAIN ? '기기에 저장했어요.' : savedMessage;
+  }
   if (status === 'rendering') return '';
   return production?.state === 'edited' ? MAKE_EDIT : productionFailureMessage(savedMessage);
 }

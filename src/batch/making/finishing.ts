@@ -1,10 +1,9 @@
 import { saveOutput } from '../../bridge/output';
-import { sameBatchSettings } from '../../model/batch-job';
-import { setPhase, storeJob } from '../core/current-job';
-import { findClip, isClosed, locked, type PanelState, planSettings } from '../core/state';
+import { productionUpdate, sameBatchSettings } from '../../model/batch-job';
+import { changeJob, noteJob } from '../core/current-job';
+import { findClip, isClosed, jobOf, locked, type PanelState, planSettings } from '../core/state';
 import { whileLocked } from '../core/work';
 import { batchSaveNeedsRecording, saveBatchClip } from '../job/batch-saving';
-import { saveBatch } from '../job/batch-store';
 import { plan } from './planning';
 import { run, unfinishedIds } from './run';
 
@@ -43,10 +42,8 @@ async function finishOutputs(state: PanelState): Promise<void> {
   const unfinished = state.batch?.clips.find(({ status }) => status !== 'done');
   if (unfinished && !isClosed(state)) {
     const error = unfinished.error || '아직 제작하지 않은 결과가 있어요. 같은 작업으로 이어서 만들 수 있어요.';
-    setPhase(state, 'rendering', { error });
-    await storeJob(state);
+    await noteJob(jobOf(state).id, batch => productionUpdate(batch, 'rendering', { error }));
   }
-  state.render();
   state.jump('.batch-summary');
 }
 
@@ -60,8 +57,8 @@ export async function saveAll(state: PanelState): Promise<void> {
   const notice = await whileLocked(state, 'saving-all', async signal => {
     for (const clipId of clipIds) if (!signal.aborted && !isSaved(clipId)) await saveOne(state, clipId);
     if (signal.aborted && state.batch?.clips.some(({ savedExport }) => !savedExport)) {
-      setPhase(state, 'saving', { error: '저장을 멈췄어요. 저장한 영상은 유지됩니다.', cancelled: true });
-      await storeJob(state);
+      const error = '저장을 멈췄어요. 저장한 영상은 유지됩니다.';
+      await noteJob(batch.id, stored => productionUpdate(stored, 'saving', { error, cancelled: true }));
     }
     if (clipIds.every(isSaved)) return '완성 영상을 모두 저장했어요.';
     return signal.aborted
@@ -73,22 +70,20 @@ export async function saveAll(state: PanelState): Promise<void> {
 
 /** Saves one clip, and answers whether it is on the device and recorded. Its card tells why not. */
 export async function saveOne(state: PanelState, clipId: string): Promise<boolean> {
-  const { batch } = state;
+  const clip = findClip(state, clipId);
   const output = state.outputs.get(clipId)?.output;
-  if (!batch || !output || state.savingId) return false;
+  if (!clip || !output || state.savingId) return false;
+  const { id: batchId } = jobOf(state);
   state.savingId = clipId;
   return whileLocked(state, 'saving', async () => {
     try {
       const { saved, error } = await saveBatchClip({
-        batch,
-        clipId,
+        batchId,
+        clip,
         output,
-        persist: saveBatch,
+        persist: change => changeJob(batchId, change),
+        note: change => noteJob(batchId, change),
         write: saveOutput,
-        onUpdate(next) {
-          state.batch = next;
-          state.render();
-        },
       });
       if (error) console.warn('Video save error', error);
       return saved;

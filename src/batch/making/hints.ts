@@ -18,29 +18,35 @@ const TEXTS = [
 export const suits = ({ aiLanguage }: BatchSession, text: string | undefined): boolean =>
   Boolean(text) && (aiLanguage !== 'korean' || hangul.test(text ?? ''));
 
-/** Gives a job the hints that earlier jobs of its video and the app's own catalog have. */
-export async function addKnownHints(batch: BatchSession, history: BatchSession[]): Promise<void> {
+type Hints = Pick<BatchSession, 'sourceDescription' | 'sourceHintTitle' | 'sourceTags'>;
+
+/** Finds the hints that earlier jobs of the video and the app's own catalog have for a job. */
+export async function knownHints(batch: BatchSession, history: BatchSession[]): Promise<Hints> {
   const { CELEBRITY_PRODUCT_VIDEOS: rows } = await import('../../catalog/seeds/celebrity-product-catalog');
-  const { sourceYoutubeId: videoId, name } = batch;
+  const { sourceYoutubeId: videoId, name, sourceDescription, sourceHintTitle, sourceTags } = batch;
+  const hints: Hints = { sourceDescription, sourceHintTitle, sourceTags };
   const opening = name
     .replace(/^\s*직접\s*선택\s*\d*\s*·\s*/, '')
     .trim()
     .slice(0, 18);
   const row = rows.find(({ id, title }) => id === videoId || (opening && title?.slice(0, 18) === opening));
-  for (const [hint, fact] of TEXTS) if (row && !suits(batch, batch[hint])) batch[hint] = row[fact];
-  if (!videoId) return;
+  for (const [hint, fact] of TEXTS) if (row && !suits(batch, hints[hint])) hints[hint] = row[fact];
+  if (!videoId) return hints;
 
   const earlier = history.find(
     job => job.id !== batch.id && job.sourceYoutubeId === videoId && (job.sourceDescription || job.sourceTags?.length),
   );
-  for (const [hint] of TEXTS) if (!batch[hint] && suits(batch, earlier?.[hint])) batch[hint] = earlier?.[hint];
-  if (!batch.sourceTags?.length && earlier?.sourceTags) batch.sourceTags = earlier.sourceTags;
+  for (const [hint] of TEXTS) if (!hints[hint] && suits(batch, earlier?.[hint])) hints[hint] = earlier?.[hint];
+  if (!hints.sourceTags?.length && earlier?.sourceTags) hints.sourceTags = earlier.sourceTags;
+  return hints;
 }
 
-/** Gives a job what the video site has just said of its source. */
-export function addSiteHints(batch: BatchSession, facts: VideoFacts): void {
+/** The job with what the video site has just said of its source. */
+export function withSiteHints(batch: BatchSession, facts: VideoFacts): BatchSession {
+  const hints: Hints = {};
   for (const [hint, fact] of TEXTS) {
-    if (facts[fact] && (!batch[hint] || suits(batch, facts[fact]))) batch[hint] = facts[fact];
+    if (facts[fact] && (!batch[hint] || suits(batch, facts[fact]))) hints[hint] = facts[fact];
   }
-  if (facts.tags?.length) batch.sourceTags = facts.tags;
+  if (facts.tags?.length) hints.sourceTags = facts.tags;
+  return { ...batch, ...hints };
 }

@@ -8,12 +8,14 @@ import { STUDIO_MODEL } from '../../planning/contracts/planner-routing';
 import { PLANNER_VERSION } from '../../planning/contracts/shorts-plan-data';
 import { shortenText } from '../../render/text/text-layout';
 import { isAbort, raceAbort, throwIfAborted } from '../../shared/abort';
-import { replaceJob, setPhase, startJob, storeJob } from '../core/current-job';
+import { sameOriginalBytes } from '../../speech/transcript/transcript-cache';
+import { changeJob, noteJob, resumeJob, startJob } from '../core/current-job';
 import { jobOf, type PanelState, type PlanSettings, sourceOf } from '../core/state';
 import { whileLocked } from '../core/work';
+import { loadBatchSource } from '../job/batch-store';
 import { planningProgressView } from '../job/planning-progress';
 import { errorMessage } from '../job/production-messages';
-import { addKnownHints } from './hints';
+import { knownHints } from './hints';
 import { knownTranscript, showStatus, transcribe } from './transcript';
 
 /**
@@ -36,7 +38,8 @@ export async function plan(state: PanelState, settings: PlanSettings): Promise<v
     state.jump('.batch-ai-status');
     try {
       throwIfAborted(signal, '분석을 중지했어요.');
-      await addKnownHints(jobOf(state), state.history);
+      const hints = await knownHints(jobOf(state), state.history);
+      await changeJob(jobOf(state).id, batch => ({ ...batch, ...hints }));
       await transcribe(state, settings, signal);
       const input = { ...settings, duration: state.sourceDuration, segments: jobOf(state).transcript };
       const planner = method === 'server' ? planOnServer : planOnPhone;
@@ -52,13 +55,9 @@ export async function plan(state: PanelState, settings: PlanSettings): Promise<v
 
 /** Stores the job that is to be planned. One that never got its clips is used again, with its copy of the source. */
 async function beginJob(state: PanelState, settings: PlanSettings): Promise<void> {
-  const { batch: selected, context } = state;
-  const reused = !selected?.clips.length && sameBatchSettings(selected, settings) ? selected : undefined;
-  const batch: BatchSession = {
-    id: crypto.randomUUID(),
-    createdAt: Date.now(),
-    connectedAt: state.connectedAt,
-    ...reused,
+  const { context } = state;
+  const earlier = await unplannedJob(state, settings);
+  const planned = {
     plannerVersion: PLANNER_VERSION,
     name: state.sourceName,
     duration: state.sourceDuration,
@@ -69,19 +68,37 @@ async function beginJob(state: PanelState, settings: PlanSettings): Promise<void
     subtitleLanguage: 'original',
     outputLanguage: settings.outputLanguage,
     clips: [],
-    ...knownTranscript(state, settings.language),
+    ...knownTranscript(state, earlier ?? state.batch, settings.language),
     aiLanguage: settings.language,
     sourceYoutubeId: context.youtubeId ?? '',
     method: settings.method,
     aiError: '',
-  };
-  await (reused ? replaceJob : startJob)(state, productionUpdate(batch, 'asr'));
+  } satisfies Partial<BatchSession>;
+  const begun = { id: crypto.randomUUID(), createdAt: Date.now(), connectedAt: state.connectedAt, ...planned };
+  if (earlier && sameBatchSettings(earlier, settings)) {
+    await resumeJob(state, earlier.id, batch => productionUpdate({ ...batch, ...planned }, 'asr'));
+  } else {
+    await startJob(state, productionUpdate(begun, 'asr'));
+  }
   state.choices = {};
 }
 
+/** Finds the job of this very source that never got its clips: what was recognised for it can be hours of work. */
+async function unplannedJob(state: PanelState, settings: PlanSettings): Promise<BatchSession | undefined> {
+  const { batch, history, sourceDuration } = state;
+  if (batch) return batch.clips.length ? undefined : batch;
+  const isLike = ({ clips, aiLanguage, duration }: BatchSession) =>
+    !clips.length && aiLanguage === settings.language && Math.abs(duration - sourceDuration) < 0.1;
+  const jobs = history.filter(isLike);
+  const same = jobs.filter(job => sameBatchSettings(job, settings));
+  for (const job of new Set([...same, ...jobs])) {
+    if (await sameOriginalBytes(sourceOf(state), await loadBatchSource(job.id))) return job;
+  }
+  return undefined;
+}
+
 async function enterPlanning(state: PanelState, message: string): Promise<void> {
-  setPhase(state, 'planning');
-  await storeJob(state);
+  await changeJob(jobOf(state).id, batch => productionUpdate(batch, 'planning'));
   state.download = undefined;
   showStatus(state, message);
 }
@@ -139,7 +156,7 @@ async function takePlan(state: PanelState, { clips, engine }: ShortsPlan): Promi
   const batch = jobOf(state);
   const { context } = state;
   const planned = clips.map((clip, index) => batchClip(clip, index, batch, context));
-  await replaceJob(state, { ...batch, clips: planned, aiEngine: engine });
+  await changeJob(batch.id, stored => ({ ...stored, clips: planned, aiEngine: engine }));
   const { requestedCount } = batch;
   const shortfall =
     clips.length < requestedCount ? ` · 요청 ${requestedCount}개 중 대본에서 확인한 후보만 표시합니다` : '';
@@ -180,10 +197,9 @@ function batchClip(planned: PlannedClip, index: number, batch: BatchSession, con
 }
 
 async function keepFailure(state: PanelState, failure: unknown, cancelled: boolean): Promise<void> {
-  const batch = jobOf(state);
   const error = cancelled ? 'AI 분석을 중지했어요. 저장한 작업에서 다시 시도할 수 있어요.' : errorMessage(failure);
   state.aiStatus = error;
-  batch.aiError = error;
-  setPhase(state, batch.production?.phase ?? 'asr', { error, cancelled });
-  await storeJob(state).catch(() => undefined);
+  await noteJob(jobOf(state).id, batch =>
+    productionUpdate({ ...batch, aiError: error }, batch.production?.phase ?? 'asr', { error, cancelled }),
+  ).catch(() => undefined);
 }

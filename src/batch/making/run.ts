@@ -1,14 +1,15 @@
 import { recordingSound } from '../../audio/music-and-voice';
 import { translateHere } from '../../editor/widgets/device-translator';
 import { translateDisplayText } from '../../language/display-translation';
-import type { BatchClip } from '../../model/batch-job';
+import { type BatchClip, productionUpdate } from '../../model/batch-job';
 import { renderVideo } from '../../render/recording/video-renderer';
 import { isAbort } from '../../shared/abort';
 import { type AutomaticSilenceAnalyzer, createAutomaticSilenceAnalyzer } from '../../speech/sound/automatic-silence';
 import { validateClip } from '../../timeline/clip-range';
-import { rememberOutput, setPhase, storeJob } from '../core/current-job';
-import { jobOf, locked, type PanelState, sourceOf } from '../core/state';
+import { changeClip, changeJob, noteJob, rememberOutput } from '../core/current-job';
+import { findClip, jobOf, locked, type PanelState, sourceOf } from '../core/state';
 import { whileLocked } from '../core/work';
+import { clipOf, withClip } from '../job/job-clips';
 import { errorMessage } from '../job/production-messages';
 
 /** The ids of the clips that are still to be made. */
@@ -21,93 +22,104 @@ export const unfinishedIds = ({ batch }: PanelState): string[] =>
  */
 export async function run(state: PanelState, clipIds: readonly string[]): Promise<{ stopped: boolean }> {
   const clips = state.batch?.clips.filter(({ id }) => clipIds.includes(id)) ?? [];
-  if (locked(state) || !clips.length) return { stopped: false };
+  const [first] = clips;
+  if (locked(state) || !first) return { stopped: false };
   const source = sourceOf(state);
   const duration = state.sourceDuration;
   for (const clip of clips) validateClip(clip, duration);
 
-  setPhase(state, 'rendering');
   return whileLocked(state, 'rendering', async signal => {
+    const { id: batchId } = jobOf(state);
     const analyzer = createAutomaticSilenceAnalyzer(source, { signal, duration });
+    const all: Run = { batchId, firstId: first.id, source, analyzer, signal };
     try {
-      for (const clip of clips) if (!signal.aborted) await makeClip(state, clip, analyzer, signal);
+      for (const { id } of clips) if (!signal.aborted && !isDone(state, id)) await makeClip(state, id, all);
     } finally {
       state.current = undefined;
       await analyzer.close().catch(() => undefined);
+      const error = '제작을 중지했어요. 같은 작업을 이어서 만들 수 있어요.';
       if (signal.aborted) {
-        setPhase(state, 'rendering', {
-          error: '제작을 중지했어요. 같은 작업을 이어서 만들 수 있어요.',
-          cancelled: true,
-        });
+        await noteJob(batchId, batch => productionUpdate(batch, 'rendering', { error, cancelled: true }));
       }
-      await storeJob(state);
     }
     return { stopped: signal.aborted };
   });
 }
 
+/** A save of the editor can finish a clip before its turn, or while it is being recorded. */
+const isDone = (state: PanelState, clipId: string) => findClip(state, clipId)?.status === 'done';
+
+interface Run {
+  batchId: string;
+  /** The clip with which the run begins. */
+  firstId: string;
+  source: Blob;
+  analyzer: AutomaticSilenceAnalyzer;
+  signal: AbortSignal;
+}
+
 /** Silence goes first and the recording last: a translation groups the sentences that the cuts have left. */
-async function makeClip(
-  state: PanelState,
-  clip: BatchClip,
-  analyzer: AutomaticSilenceAnalyzer,
-  signal: AbortSignal,
-): Promise<void> {
-  const current: NonNullable<PanelState['current']> = { clipId: clip.id, progress: 0 };
+async function makeClip(state: PanelState, clipId: string, run: Run): Promise<void> {
+  const { batchId, firstId, source, signal } = run;
+  const current: NonNullable<PanelState['current']> = { clipId, progress: 0 };
   const report = (progress: number, message?: string) => {
     Object.assign(current, { progress, message });
     state.updateProgress();
   };
   state.current = current;
-  Object.assign(clip, { status: 'rendering', error: '' });
   try {
-    await storeJob(state);
-    state.render();
-    if (needsSilenceTrim(clip)) await trimSilence(state, clip, analyzer);
-    await translate(state, clip, signal, message => report(0, message));
+    const begun = await changeJob(batchId, batch => {
+      const rendering = withClip(batch, clipId, waiting => ({ ...waiting, status: 'rendering', error: '' }));
+      // What an earlier clip of the run has failed with stays.
+      return clipId === firstId ? productionUpdate(rendering, 'rendering') : rendering;
+    });
+    let clip = clipOf(begun, clipId);
+    if (needsSilenceTrim(clip)) clip = await trimSilence(clip, run);
+    clip = await translate(clip, run, message => report(0, message));
     const onProgress = (progress: number) => report(progress);
-    await rememberOutput(
-      state,
-      clip,
-      await renderVideo(sourceOf(state), clip, { sound: recordingSound, signal, onProgress }),
-    );
+    const file = await renderVideo(source, clip, { sound: recordingSound, signal, onProgress });
+    if (!isDone(state, clipId)) await rememberOutput(batchId, clip, file);
   } catch (failure) {
     const cancelled = signal.aborted || isAbort(failure);
     const error = cancelled ? '중지했어요. 남은 쇼츠 만들기로 이어갈 수 있어요.' : errorMessage(failure);
-    Object.assign(clip, { status: cancelled ? 'waiting' : 'error', error });
-    setPhase(state, jobOf(state).production?.phase ?? 'rendering', { error, cancelled });
-    await storeJob(state);
+    const status = cancelled ? 'waiting' : 'error';
+    await noteJob(batchId, batch =>
+      productionUpdate(
+        withClip(batch, clipId, clip => (clip.status === 'done' ? clip : { ...clip, status, error })),
+        batch.production?.phase ?? 'rendering',
+        { error, cancelled },
+      ),
+    );
+  } finally {
+    state.current = undefined;
+    state.render();
   }
-  state.current = undefined;
-  state.render();
 }
 
 function needsSilenceTrim({ autoSilence, dubbing, silenceAnalysis: last, start, end }: BatchClip): boolean {
   return Boolean(autoSilence) && dubbing?.mode !== 'translated' && (last?.start !== start || last.end !== end);
 }
 
-async function trimSilence(state: PanelState, clip: BatchClip, analyzer: AutomaticSilenceAnalyzer): Promise<void> {
-  setPhase(state, 'silence');
-  await storeJob(state);
-  state.render();
-  Object.assign(clip, await analyzer.analyze(clip));
-  setPhase(state, 'rendering');
-  await storeJob(state);
-  state.render();
+async function trimSilence(clip: BatchClip, { batchId, analyzer }: Run): Promise<BatchClip> {
+  await changeJob(batchId, batch => productionUpdate(batch, 'silence'));
+  const trimmed = await analyzer.analyze(clip);
+  const trim = (stored: BatchClip) => ({ ...stored, ...trimmed });
+  return clipOf(
+    await changeJob(batchId, batch => productionUpdate(withClip(batch, clip.id, trim), 'rendering')),
+    clip.id,
+  );
 }
 
 async function translate(
-  state: PanelState,
   clip: BatchClip,
-  signal: AbortSignal,
+  { batchId, signal }: Run,
   onProgress: (message: string) => void,
-): Promise<void> {
+): Promise<BatchClip> {
   const { outputLanguage: target, displayTranslation: before } = clip;
-  if (!target || (target === 'original' && !before)) return;
+  if (!target || (target === 'original' && !before)) return clip;
   const options = { signal, translate: translateHere, onProgress };
   const { displayTranslation } = await translateDisplayText(clip, target, options);
-  if (!displayTranslation || displayTranslation === before) return;
-  clip.displayTranslation = before?.bilingual ? { ...displayTranslation, bilingual: true } : displayTranslation;
-  await storeJob(state);
-  state.render();
+  if (!displayTranslation || displayTranslation === before) return clip;
+  const translation = before?.bilingual ? { ...displayTranslation, bilingual: true } : displayTranslation;
+  return changeClip(batchId, clip.id, stored => ({ ...stored, displayTranslation: translation }));
 }

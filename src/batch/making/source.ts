@@ -1,5 +1,6 @@
 import { MAX_SOURCE_BYTES, MAX_SOURCE_SECONDS } from '../../bridge/media-limits';
 import { openOriginalPicker, storedOriginalChoices } from '../../dialogs/original-picker';
+import type { BatchSession } from '../../model/batch-job';
 import type { ShortsBatchRequest } from '../../model/batch-maker';
 import { newEditingPlanContext } from '../../model/editing-plan';
 import type { EditingFields } from '../../model/ranges';
@@ -11,12 +12,11 @@ import { codeOf } from '../../shared/coded-error';
 import { withoutExtension } from '../../shared/text';
 import { storedTranscriptCaches } from '../../speech/transcript/transcript-cache';
 import { createManualBatch } from '../../timeline/manual-clips';
-import { claimJob, dropOutputs, holdOutput, leaveJob, startJob, storeJob } from '../core/current-job';
+import { deleteJob, leaveJob, noteJob, openJob, startJob } from '../core/current-job';
 import { isClosed, locked, type PanelState } from '../core/state';
 import { perform, whileLocked } from '../core/work';
 import { resetInterruptedBatch } from '../job/batch-plan';
-import { batchSaveNeedsRecording, forgetPendingRecord, pendingBatchSaveRecord } from '../job/batch-saving';
-import { deleteBatch, listBatches, loadBatch, loadBatchOutput, loadBatchSource } from '../job/batch-store';
+import { listBatches, loadBatch, loadBatchSource } from '../job/batch-store';
 import { SOURCE_MISSING, userError } from '../job/production-messages';
 
 // What the panel works on: a video that has no job yet, or a stored job with its own copy.
@@ -129,38 +129,23 @@ export function startManualJob(state: PanelState, ranges: EditingFields[]): Prom
 /** Makes a stored job the panel's, and mends what an end of the app has left in it. */
 export function selectBatch(state: PanelState, batchId: string): Promise<void> {
   return whileLocked(state, 'connecting', async () => {
-    await claimJob(state, batchId);
-    dropOutputs(state);
-    Object.assign(state, { batch: undefined, source: undefined, sourceName: '', choices: {}, aiStatus: '' });
-    const stored = pendingBatchSaveRecord(batchId) ?? (await loadBatch(batchId));
-    if (!stored) throw new Error(SOURCE_MISSING);
-    const batch = resetInterruptedBatch(stored);
+    const batch = await openJob(state, batchId);
     const source = await loadBatchSource(batchId);
-    for (const [index, clip] of batch.clips.entries()) {
-      if (clip.status !== 'done') continue;
-      const output = await loadBatchOutput(clip.id);
-      if (output?.blob) holdOutput(state, clip.id, output);
-      else batch.clips[index] = { ...clip, status: 'waiting', error: '완성 파일이 없어 다시 만들어야 해요.' };
-    }
-
     const { name: sourceName, duration: sourceDuration, sourceProjectId } = batch;
     const youtubeId = batch.sourceYoutubeId || videoIdOf(state, sourceProjectId);
-    Object.assign(state, { batch, source, sourceName, sourceDuration });
+    Object.assign(state, { source, sourceName, sourceDuration });
     Object.assign(state.context, { source, sourceProjectId, youtubeId, cachedTranscript: undefined });
     state.context.cachedTranscripts = {};
-    const isMended = batch.clips.some((clip, index) => clip !== stored.clips[index]);
-    if (isMended || batchSaveNeedsRecording(batchId)) await storeJob(state);
+    const lostIds = batch.clips.map(({ id }) => id).filter(id => !state.outputs.has(id));
+    await noteJob(batchId, stored => resetInterruptedBatch(stored, lostIds));
     if (!source) throw new Error(SOURCE_MISSING);
   });
 }
 
-/** Deletes the selected job with its source and its results. The files on the device stay. */
-export function deleteJob(state: PanelState, batchId: string): Promise<void> {
+/** Deletes the selected job and leaves the panel empty. */
+export function deleteSelected(state: PanelState, { id }: BatchSession): Promise<void> {
   return whileLocked(state, 'connecting', async () => {
-    await deleteBatch(batchId);
-    forgetPendingRecord(batchId);
-    leaveJob(state);
+    await deleteJob(state, id);
     Object.assign(state, { source: undefined, sourceName: '', sourceDuration: 0, aiStatus: '' });
-    state.history = state.history.filter(({ id }) => id !== batchId);
   });
 }

@@ -5,49 +5,56 @@ import type { SourceLanguage, TranscriptEngine, TranscriptSegment } from '../../
 import { raceAbort, throwIfAborted } from '../../shared/abort';
 import { PHONE_ASR_ENGINE } from '../../speech/transcript/transcript-cache';
 import { normalizeYoutubeTranscript, YOUTUBE_TRANSCRIPT_ENGINE } from '../../speech/transcript/youtube-transcript';
-import { storeJob } from '../core/current-job';
+import { changeJob, noteJob } from '../core/current-job';
 import { jobOf, type PanelState, type PlanSettings, sourceOf } from '../core/state';
 import { stopWork } from '../core/work';
-import { addSiteHints, suits } from './hints';
+import { suits, withSiteHints } from './hints';
 
 // The transcript of a whole source: from the site's captions where it has any, else recognised window by window.
 
 type KnownTranscript = Pick<BatchSession, 'transcript' | 'transcriptComplete' | 'asrProcessedUntil' | 'asrEngine'>;
 
-/** What a new plan can start from: captions that were read before, else speech that was recognised, also in part. */
-export function knownTranscript(state: PanelState, language: SourceLanguage): KnownTranscript {
+/**
+ * What a new plan can start from: captions that were read before, else speech that was recognised, also in part.
+ * `earlier` is a job of the same source.
+ */
+export function knownTranscript(
+  state: PanelState,
+  earlier: BatchSession | undefined,
+  language: SourceLanguage,
+): KnownTranscript {
   const { youtubeId } = state.context;
-  const captions = youtubeId ? knownFrom(state, language, YOUTUBE_TRANSCRIPT_ENGINE) : undefined;
+  const captions = youtubeId ? knownFrom(state, earlier, language, YOUTUBE_TRANSCRIPT_ENGINE) : undefined;
   const asrEngine = youtubeId ? YOUTUBE_TRANSCRIPT_ENGINE : PHONE_ASR_ENGINE;
-  const known = captions ?? knownFrom(state, language, PHONE_ASR_ENGINE);
+  const known = captions ?? knownFrom(state, earlier, language, PHONE_ASR_ENGINE);
   return known ?? { transcript: [], transcriptComplete: false, asrProcessedUntil: 0, asrEngine };
 }
 
 function knownFrom(
-  state: PanelState,
+  { context, sourceDuration, source }: PanelState,
+  earlier: BatchSession | undefined,
   language: SourceLanguage,
   asrEngine: TranscriptEngine,
 ): KnownTranscript | undefined {
-  const { batch, context, sourceDuration } = state;
-  const isOfVideo = asrEngine === PHONE_ASR_ENGINE || batch?.sourceYoutubeId === context.youtubeId;
-  if (batch?.aiLanguage === language && batch.asrEngine === asrEngine && isOfVideo) {
-    const { transcript, asrProcessedUntil = 0 } = batch;
-    const transcriptComplete = batch.transcriptComplete && transcript.length > 0;
-    if (transcriptComplete || asrProcessedUntil > 0) {
-      return { transcript, transcriptComplete, asrProcessedUntil, asrEngine };
-    }
+  const isOfVideo = asrEngine === PHONE_ASR_ENGINE || earlier?.sourceYoutubeId === context.youtubeId;
+  const heard = earlier?.aiLanguage === language && earlier.asrEngine === asrEngine && isOfVideo ? earlier : undefined;
+  const { transcript = [], asrProcessedUntil = 0 } = heard ?? {};
+  if (heard?.transcriptComplete && transcript.length) {
+    return { transcript, transcriptComplete: true, asrProcessedUntil, asrEngine };
   }
-  const transcript = cachedPlanTranscript(context, sourceOf(state), language, asrEngine);
-  if (!transcript.length) return undefined;
-  return { transcript, transcriptComplete: true, asrProcessedUntil: sourceDuration, asrEngine };
+  const cached = cachedPlanTranscript(context, source, language, asrEngine);
+  if (cached.length) {
+    return { transcript: cached, transcriptComplete: true, asrProcessedUntil: sourceDuration, asrEngine };
+  }
+  return asrProcessedUntil > 0 ? { transcript, transcriptComplete: false, asrProcessedUntil, asrEngine } : undefined;
 }
 
 /** Completes the job's transcript, storing it as it grows. */
 export async function transcribe(state: PanelState, settings: PlanSettings, signal: AbortSignal): Promise<void> {
-  const { sourceYoutubeId: videoId } = jobOf(state);
+  const { id: batchId, sourceYoutubeId: videoId } = jobOf(state);
   if (videoId) {
-    if (await takeCaptions(state, videoId, settings, signal)) return storeJob(state);
-    jobOf(state).asrEngine = PHONE_ASR_ENGINE;
+    if (await takeCaptions(state, videoId, settings, signal)) return;
+    await changeJob(batchId, batch => ({ ...batch, asrEngine: PHONE_ASR_ENGINE }));
     showStatus(state, '폰 내부 음성 인식으로 대본을 준비하는 중…');
   }
   await recognise(state, settings.language, signal);
@@ -69,8 +76,11 @@ async function takeCaptions(
   if (batch.transcriptComplete && batch.asrEngine === YOUTUBE_TRANSCRIPT_ENGINE) {
     showStatus(state, '저장된 유튜브 스크립트를 사용합니다.');
     if (method === 'ondevice' && !suits(batch, batch.sourceDescription)) {
-      const facts = readYouTubeMetadata(videoId).catch(() => ({}));
-      addSiteHints(batch, await raceAbort(signal, facts));
+      const facts = await raceAbort(
+        signal,
+        readYouTubeMetadata(videoId).catch(() => ({})),
+      );
+      await changeJob(batch.id, stored => withSiteHints(stored, facts));
     }
     return true;
   }
@@ -80,9 +90,13 @@ async function takeCaptions(
   throwIfAborted(signal, '자막 가져오기를 취소했어요.');
   const transcript = reply ? usableCaptions(reply.segments, batch.duration) : [];
   if (!reply || !transcript.length) return false;
-  addSiteHints(batch, reply);
-  const asrEngine = YOUTUBE_TRANSCRIPT_ENGINE;
-  Object.assign(batch, { transcript, transcriptComplete: true, asrProcessedUntil: batch.duration, asrEngine });
+  await changeJob(batch.id, stored => ({
+    ...withSiteHints(stored, reply),
+    transcript,
+    transcriptComplete: true,
+    asrProcessedUntil: batch.duration,
+    asrEngine: YOUTUBE_TRANSCRIPT_ENGINE,
+  }));
   return true;
 }
 
@@ -111,15 +125,17 @@ async function recognise(state: PanelState, language: SourceLanguage, signal: Ab
       showStatus(state, message);
     },
     onTranscript(soFar, isComplete, until) {
-      batch.transcript = soFar;
-      batch.transcriptComplete = isComplete && soFar.length > 0;
-      batch.asrProcessedUntil = until ?? batch.asrProcessedUntil;
-      state.render();
-      storeJob(state).catch(() => {
+      const hear = (stored: BatchSession) => ({
+        ...stored,
+        transcript: soFar,
+        transcriptComplete: isComplete && soFar.length > 0,
+        asrProcessedUntil: until ?? stored.asrProcessedUntil,
+      });
+      noteJob(batch.id, hear).catch(() => {
         stopWork(state, 'planning');
         state.host.toast('대본을 저장하지 못했어요. 기기 공간을 확인해주세요.');
       });
     },
   });
-  Object.assign(batch, { transcript: segments, transcriptComplete: true });
+  await changeJob(batch.id, stored => ({ ...stored, transcript: segments, transcriptComplete: true }));
 }

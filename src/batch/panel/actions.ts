@@ -22,7 +22,7 @@ import { findClip, inheritedContext, locked, type PanelState, sourceOf } from '.
 import { perform, stopWork } from '../core/work';
 import { generate, resumeOutputs, saveAll, saveOne } from '../making/finishing';
 import { run, unfinishedIds } from '../making/run';
-import { chooseOriginal, deleteJob, selectBatch, useSample } from '../making/source';
+import { chooseOriginal, deleteSelected, selectBatch, useSample } from '../making/source';
 import { confirmDelete, previewSource, watchResult } from './dialogs-ui';
 import { openQuickKoreanDubbing } from './dubbing-ui';
 
@@ -127,14 +127,13 @@ async function takeField(state: PanelState, field: HTMLInputElement): Promise<vo
   if (id === 'batch-output-language') return changeOutputLanguage(state, outputLanguage(value));
   if (id === 'batch-history') return value ? selectBatch(state, value) : state.render();
   if (name === 'count' || name === 'style' || name === 'language') state.choices[name] = value;
-  const clip = findClip(state, dataset.clip ?? '');
-  if (!clip) return;
-  if (dataset.segCopy) return changeSegmentCopy(state, clip, dataset.segCopy, { value, checked });
+  if (!dataset.clip) return;
   try {
-    await changeField(state, clip, dataset.field ?? '', { value, checked });
+    if (dataset.segCopy) await changeSegmentCopy(state, dataset.clip, dataset.segCopy, { value, checked });
+    else await changeField(state, dataset.clip, dataset.field ?? '', { value, checked });
   } catch (error) {
-    // A patch leaves a field alone while it has the focus.
-    if (findClip(state, clip.id) === clip && field instanceof HTMLInputElement) field.value = field.defaultValue;
+    // A patch leaves a text alone while it has the focus.
+    if ('defaultValue' in field) field.value = field.defaultValue;
     throw error;
   }
 }
@@ -170,9 +169,9 @@ function replan(state: PanelState, batch: BatchSession): Promise<void> {
   });
 }
 
-async function askToDelete(state: PanelState, { id, name }: BatchSession): Promise<void> {
-  if (!(await confirmDelete(state, name)) || locked(state) || state.batch?.id !== id) return;
-  await deleteJob(state, id);
+async function askToDelete(state: PanelState, batch: BatchSession): Promise<void> {
+  if (!(await confirmDelete(state, batch.name)) || locked(state) || state.batch?.id !== batch.id) return;
+  await deleteSelected(state, batch);
   state.host.toast('선택한 여러 쇼츠 작업을 삭제했어요.');
 }
 

@@ -29,6 +29,7 @@ export function cardMarkup(state: PanelState, clip: BatchClip, index: number, so
   const off: Off = locked(state) && 'disabled';
   const output = status === 'done' ? state.outputs.get(id)?.output : undefined;
   const isEdited = production?.state === 'edited';
+  const isUnrecorded = batchSaveNeedsRecording(state.batch?.id ?? '');
   return html`
     <li class="panel batch-card is-${status}" id="batch-clip-${id}">
       <header>
@@ -44,7 +45,7 @@ export function cardMarkup(state: PanelState, clip: BatchClip, index: number, so
       ${error && html`<p id="batch-error-${id}" class="status ${!isEdited && 'error'}">${isEdited ? MAKE_EDIT : productionFailureMessage(error)}</p>`}
       ${output?.soundUnreadable && html`<p class="status error">${SOUND_UNREADABLE}</p>`}
       ${actionsMarkup(state, clip, output, off)}
-      <p class="status" id="batch-file-${id}" role="status">${batchFileStatusText(clip, production)}</p>
+      <p class="status" id="batch-file-${id}" role="status">${batchFileStatusText(clip, production, isUnrecorded)}</p>
       ${factsMarkup(clip, off)}
       ${fieldsMarkup(clip, state.sourceDuration, off)}
       ${rightsCheck.panel(clip, source, {

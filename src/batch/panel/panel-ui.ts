@@ -1,6 +1,7 @@
 import { html, type Markup } from '../../shared/html';
 import { icon } from '../../shared/icons';
 import { locked, type PanelState } from '../core/state';
+import { batchSaveNeedsRecording } from '../job/batch-saving';
 import { productionPresentation } from '../job/production-messages';
 import { settingsMarkup, sourceMarkup } from './settings-ui';
 import { resultsMarkup } from './summary-ui';
@@ -53,7 +54,8 @@ function headerMarkup(title: string, shortcuts?: Markup): Markup {
 }
 
 function productionMarkup(state: PanelState): Markup {
-  const { steps, notice } = productionPresentation(state.batch);
+  const { batch } = state;
+  const { steps, notice } = productionPresentation(batch, Boolean(batch && batchSaveNeedsRecording(batch.id)));
   const off = locked(state) && 'disabled';
   return html`
     <section class="stack" id="batch-flow" aria-label="영상 제작 진행">
@@ -68,6 +70,6 @@ function productionMarkup(state: PanelState): Markup {
             <button type="button" class="button next" data-batch-action="${notice.action}" ${off}>${notice.button}</button>
           </div>`
       }
-      ${Boolean(state.batch?.clips.length) && html`<button type="button" class="text-link" data-batch-action="replan" ${off}>새 편집안 만들기</button>`}
+      ${Boolean(batch?.clips.length) && html`<button type="button" class="text-link" data-batch-action="replan" ${off}>새 편집안 만들기</button>`}
     </section>`;
 }

@@ -27,7 +27,7 @@ let phone = installPhone();
 const { enter, idle, openPanel, panel, press, pressAction, range, sampleVideo, shownJob, storedJob } = await import(
   '../testing'
 );
-const { listBatches, loadBatchOutput } = await import('../job/batch-store');
+const { listBatches, loadBatchOutput, markClipReview } = await import('../job/batch-store');
 const { listSavedVideos } = await import('../../bridge/output');
 const { newEditorOutput } = await import('../../editor/export/output-data');
 
@@ -67,11 +67,12 @@ test('captions become three saved shorts in English, trimmed before they are tra
   expect((await shownJob())?.clips[0]?.exportMediaHistory).toHaveLength(2);
 });
 
-test('without captions, stopped recognition goes on where it was, in the same job', async () => {
+test('without captions, stopped recognition goes on where it was, in the same job, also from another panel', async () => {
   const isThird = (call: unknown) => JSON.stringify(call).includes('"start":50');
   const restore = phone.script('AudioChunks', 'read', (call, real) => (isThird(call) ? new Promise(() => {}) : real()));
   const before = (await listBatches()).length;
-  const { started } = openPanel({ source: await talk(), youtubeId: featured.withoutCaptions, autoCreate: true });
+  const request = async () => ({ source: await talk(), youtubeId: featured.withoutCaptions, autoCreate: true });
+  const { started } = openPanel(await request());
   await expect.poll(() => phone.calls.some(isThird)).toBe(true);
   await pressAction('stop-ai');
   await started;
@@ -79,7 +80,8 @@ test('without captions, stopped recognition goes on where it was, in the same jo
 
   restore();
   const heard = phone.calls.length;
-  await pressAction('retry');
+  await pressAction('close');
+  void openPanel(await request()).started;
   await expect.poll(async () => (await shownJob())?.transcriptComplete).toBe(true);
   await idle();
   expect(phone.calls.slice(heard).find(({ operation }) => operation === 'read')?.argument).toMatchObject({ start: 50 });
@@ -270,6 +272,35 @@ test('the editor never brings back what the job said of a clip at its opening', 
   expect((await shownJob())?.clips[0]).toMatchObject({ status: 'done', savedExport: true });
   await editor.save({ ...project, headline: '또 다른 제목' });
   expect((await shownJob())?.clips[0]).toMatchObject({ status: 'waiting', exportMediaHistory: [media] });
+});
+
+test('a run loses nothing of what is written meanwhile: an editor’s save from the panel before, and review marks', async () => {
+  const job = await storedJob([{}, {}, { review: { context: true } }]);
+  const [first, , third] = job.clips;
+  await openPanel({ batchId: job.id, editClipId: first?.id }).started;
+  const [project, editor] = openEditor.mock.lastCall ?? [];
+  if (!project || !editor?.exportOwner || !third) throw new Error('No editor.');
+  const media = { kind: 'export', id: '5', name: 'a.mp4' } as const;
+  const output = { ...newEditorOutput(project, editor.exportOwner, new Blob(['v']), 'a.mp4', 1), media };
+  editor.onClose?.({ userBack: true });
+  await pressAction('close');
+
+  await openPanel({ batchId: job.id }).started;
+  record.mockImplementationOnce(async () => {
+    await editor.recordEditorBatchOutput?.(output);
+    await editor.onExportSaved?.(output);
+    await markClipReview(job.id, third.id, 'message', true);
+  });
+  await press(`[data-batch-render="${job.clips[1]?.id}"]`);
+  await idle();
+  expect(panel().querySelectorAll('video')).toHaveLength(2);
+  enter('[data-field="title"]', '새 제목');
+  await expect.poll(statuses).toEqual(['waiting', 'done', 'waiting']);
+  expect((await shownJob())?.clips).toMatchObject([
+    { exportMediaHistory: [media] },
+    {},
+    { review: { context: true, message: true } },
+  ]);
 });
 
 test('re-planning leads back to the job, and the opener hears of the whole chain once', async () => {

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { listBatches, saveBatch } from '../../batch/job/batch-store';
+import { createBatch, listBatches } from '../../batch/job/batch-store';
 import { addSavedVideo } from '../../bridge/output';
 import { watchLink } from '../../bridge/video-links';
 import { importSourceLinks } from '../../library/core/source-store';
@@ -53,7 +53,7 @@ test('the finished videos', async () => {
     words: Array.from({ length: 5 }, (_, at) => ({ start: 3 * index, end: 3 * index + 1, text: '로션이', offset: at })),
   }));
   for (let index = 0; index < 50; index++) {
-    await saveBatch(job(`talk ${index}`, [[`${index}`]], { transcript }));
+    await createBatch(job(`talk ${index}`, [[`${index}`]], { transcript }), new Blob());
     await addSavedVideo(new Blob(['film'], { type: 'video/mp4' }), `${index}.mp4`);
   }
   rooms.batch = { listBatches };

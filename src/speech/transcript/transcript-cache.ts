@@ -61,7 +61,8 @@ function isComplete({ transcriptComplete, asrEngine, transcript }: BatchSession,
   return transcript.reduce((sum, { text }) => sum + text.length, 0) <= MAX_CHARS;
 }
 
-async function sameOriginalBytes(a: Blob, b: Blob | undefined): Promise<boolean> {
+/** Whether two files hold the same. Those of different sizes aren't read. */
+export async function sameOriginalBytes(a: Blob, b: Blob | undefined): Promise<boolean> {
   if (a === b) return true;
   if (a.size !== b?.size) return false;
   for (let from = 0; from < a.size; from += SLICE_BYTES) {
