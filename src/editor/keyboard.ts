@@ -14,8 +14,8 @@ const SETTLING_MS = [130, 300];
 
 const FIELD_CARDS = '.headline-edit-card, .reinterpretation-edit-card, .trim-rec-cue-row, .clock-level-box';
 
-/** The calls that bring a text field above the on-screen keyboard, and send the keyboard away. */
-export function fieldFocus(editor: EditorState): Pick<EditorState, 'focusEditorField' | 'endTyping'> {
+/** The call that moves the creator to a text field, above the on-screen keyboard. */
+export function fieldFocus(editor: EditorState): Pick<EditorState, 'focusEditorField'> {
   return {
     focusEditorField(selector) {
       if (!editor.find(selector)) return;
@@ -29,13 +29,15 @@ export function fieldFocus(editor: EditorState): Pick<EditorState, 'focusEditorF
         keepAboveKeyboard(editor, field);
       });
     },
-    endTyping() {
-      clearTimers();
-      editor.dialog.classList.remove(TYPING);
-      const field = focusedField(editor);
-      if (field && !(field.parentElement && restFocusOn(field.parentElement))) field.blur();
-    },
   };
+}
+
+/** Takes the focus from a text field, so that the keyboard goes. */
+export function endTyping(editor: EditorState): void {
+  clearTimers();
+  editor.dialog.classList.remove(TYPING);
+  const field = focusedField(editor);
+  if (field && !(field.parentElement && restFocusOn(field.parentElement))) field.blur();
 }
 
 /** Follows the focus, and listens to the keys of undo and redo. */
@@ -63,7 +65,7 @@ export function listenToKeyboard(editor: EditorState): void {
   on(dialog, 'keydown', event => {
     const { key, target, ctrlKey, metaKey, shiftKey } = event;
     // A phone hides its keyboard at that key, and leaves the focus where it is.
-    if (key === 'Enter' && !event.isComposing && focusedField(editor) instanceof HTMLInputElement) editor.endTyping();
+    if (key === 'Enter' && !event.isComposing && focusedField(editor) instanceof HTMLInputElement) endTyping(editor);
     const letter = key.toLowerCase();
     if (!(ctrlKey || metaKey) || (letter !== 'z' && letter !== 'y')) return;
     if (!isOwn(editor, target) || target.closest('input, textarea, [contenteditable="true"]')) return;

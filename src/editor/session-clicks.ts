@@ -1,5 +1,7 @@
 import { tenth } from '../timeline/times';
+import { renderBlurBoxesSoon } from './blur/blur-overlay';
 import type { EditorClick, EditorState } from './core/state';
+import { endTyping } from './keyboard';
 import { EDITOR_TABS } from './markup';
 import { backToTab } from './session-end';
 
@@ -15,7 +17,7 @@ export const sessionClicks: EditorClick[] = [
     attribute: 'data-edit',
     word: 'return-prev-tab',
     run(editor) {
-      editor.endTyping();
+      endTyping(editor);
       backToTab(editor);
     },
   },
@@ -45,11 +47,11 @@ function openTab(editor: EditorState, id: string): void {
   editor.tab = tab.id;
   editor.renderControls();
   // The stage has another shape there.
-  editor.renderBlurBoxesSoon();
+  renderBlurBoxesSoon(editor);
 }
 
 function finishTyping(editor: EditorState): void {
-  editor.endTyping();
+  endTyping(editor);
   if (backToTab(editor)) {
     editor.toast('수정한 문구를 반영하고 이전 화면으로 돌아왔어요.');
     return;

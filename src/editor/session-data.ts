@@ -10,8 +10,8 @@ import type { Project } from '../model/project';
 import type { MusicClimaxConfig } from '../model/recommendation';
 import { MAX_SELECTIONS } from '../timeline/manual-clips';
 import { clamp } from '../timeline/times';
+import { isPlannedClip } from './cards/fill-in';
 import type { Editable, EditorContext, EditorTab } from './core/context';
-import { isPlannedClip } from './core/looking';
 import type { CopyTargetId, EditorState, Recommending, Trimming } from './core/state';
 import { EDITOR_TABS } from './markup';
 

@@ -1,9 +1,10 @@
 import { releaseVideoDecoders } from '../bridge/video-decoders';
 import { html, setMarkup } from '../shared/html';
 import { messageOf } from '../shared/text';
+import { isPlannedClip } from './cards/fill-in';
 import { repaint, settle } from './core/changed';
-import { isPlannedClip } from './core/looking';
 import type { EditorState, SessionCalls } from './core/state';
+import { endTyping } from './keyboard';
 
 type HowClosed = NonNullable<Parameters<SessionCalls['close']>[0]>;
 
@@ -60,7 +61,7 @@ const MAX_SAVES = 5;
 
 async function close(editor: EditorState, how: HowClosed): Promise<void> {
   if (editor.closing || editor.abort.signal.aborted) return;
-  editor.endTyping();
+  endTyping(editor);
   if (how.userBack && (backToTab(editor) || backToResult(editor))) return;
   if (editor.exporting) {
     editor.cancelExport();

@@ -7,13 +7,15 @@ import { tellFailure } from '../shared/room';
 import { messageOf } from '../shared/text';
 import { trimHistory } from '../timeline/trim-history';
 import { assembleEditor } from './assemble';
+import { fillCards, writeCommentary } from './cards/card-copy';
+import { isShaped } from './cards/card-list';
+import { isPlannedClip } from './cards/fill-in';
 import { handleClick } from './click-actions';
 import type { Editable, EditorContext, EditorSession } from './core/context';
-import { isPlannedClip } from './core/looking';
 import type { EditorState } from './core/state';
 import { latestEditorOutput } from './export/outputs';
 import { handleChange, handleInput } from './input-actions';
-import { listenToKeyboard } from './keyboard';
+import { endTyping, listenToKeyboard } from './keyboard';
 import { editorMarkup } from './markup';
 import { idleState, openedProject, openedRanges, openedRecommending, openedTab } from './session-data';
 import { releaseEditor, storeUnasked } from './session-end';
@@ -117,11 +119,11 @@ const finite = (value: number | undefined) => (Number.isFinite(value) ? value : 
 /** Fills in the texts that are written by rule, and notes what counts as stored after that. */
 function fillTexts(editor: EditorState): void {
   const { p, context, manualSelections, activeManualIndex } = editor;
-  editor.ensureAllWaveRecCopies();
+  fillCards(editor);
   if (!isPlannedClip(editor)) {
-    const isNew = !editor.waveRecommendations.length && !editor.hasSavedTrimEdits();
+    const isNew = !editor.waveRecommendations.length && !isShaped(editor);
     editor.storesFillings = isNew || Boolean(context.recommendMode);
-    editor.syncAutoReinterpretation();
+    writeCommentary(editor);
   }
   editor.syncProjectRecState();
   const active = manualSelections[activeManualIndex];
@@ -187,7 +189,7 @@ function storeAtRest(editor: EditorState): void {
 /** Stops and stores everything when the page is hidden: the app may never come back. */
 function leavePage(editor: EditorState): void {
   // A line that is being corrected is taken when its field is left.
-  editor.endTyping();
+  endTyping(editor);
   editor.rangePreview?.stop();
   editor.video?.pause();
   editor.find<HTMLVideoElement>('.export-result-video')?.pause();

@@ -51,6 +51,11 @@ export function renderBlurBoxes(editor: EditorState): void {
   blurDock.hidden = !hasDock;
 }
 
+/** Paints the boxes in the next frame, when the stage has its new size. */
+export function renderBlurBoxesSoon(editor: EditorState): void {
+  requestAnimationFrame(() => editor.abort.signal.aborted || editor.renderBlurBoxes());
+}
+
 /** The selected box while it applies, else the last one that can be seen. */
 function markedBlur(blurs: ShownBlur[], selectedId: string | undefined): ShownBlur | undefined {
   const selected = blurs.find(({ id }) => id === selectedId);

@@ -18,12 +18,9 @@ import { type Bound, blurSpan, type Moment, momentIn, newTimings, setBound, time
 /** Boxes that hide captions and logos which are burned into the source. */
 export function blurTool(
   editor: EditorState,
-): Pick<EditorState, 'renderBlurBoxes' | 'renderBlurBoxesSoon' | 'renderTrimBlurTool' | 'addBlurBoxForRange'> {
+): Pick<EditorState, 'renderBlurBoxes' | 'renderTrimBlurTool' | 'addBlurBoxForRange'> {
   return {
     renderBlurBoxes: () => renderBlurBoxes(editor),
-    renderBlurBoxesSoon() {
-      requestAnimationFrame(() => editor.abort.signal.aborted || editor.renderBlurBoxes());
-    },
     renderTrimBlurTool: () => renderTrimBlurTool(editor),
     addBlurBoxForRange: (start, end, message) => addBox(editor, start, end, message),
   };

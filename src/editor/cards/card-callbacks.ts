@@ -8,10 +8,10 @@ import { previewSteps } from '../../timeline/range-list';
 import { clamp, isSameSpan, tenth } from '../../timeline/times';
 import type { RecCopyPatch, RecCueUpdate, RecommendationCallbacks } from '../../trimmer/audio-trimmer';
 import { changedInPlace, repaint } from '../core/changed';
-import { fillIn, isPlannedClip } from '../core/looking';
 import type { EditorState } from '../core/state';
 import { trimStep } from '../core/trim-step';
 import { cardClip, takeCommentary, takeHeadline } from './card-clip';
+import { fillCard } from './card-copy';
 import {
   chooseCard,
   clipCard,
@@ -25,6 +25,8 @@ import {
 } from './card-list';
 import { setCardLines, setSubtitles } from './clip-edits';
 import { recTranscriptCues } from './cue-data';
+import { fillIn, isPlannedClip } from './fill-in';
+import { musicPhrase } from './source-facts';
 
 /**
  * What follows when the creator works with the cards in the trimmer. The trimmer has copies; the cards of the record
@@ -37,7 +39,7 @@ export function cardCallbacks(editor: EditorState): Required<RecommendationCallb
     onMusicTuningChange: analysisCallbacks.onMusicTuningChange,
     onRecommendationCountChange(count) {
       editor.refreshRecommendations(count);
-      const what = editor.waveRecKind === 'music' ? editor.currentMusicPhrase().shortLabel : '추천';
+      const what = editor.waveRecKind === 'music' ? musicPhrase(editor).shortLabel : '추천';
       toast(`${what} 구간을 ${count}개로 다시 분석했어요.`);
     },
     onDismissMusicSuggestion() {
@@ -94,7 +96,7 @@ export function cardCallbacks(editor: EditorState): Required<RecommendationCallb
 /** The card at a place, with all its texts. */
 function cardAt(editor: EditorState, index: number): Recommendation | undefined {
   const card = editor.waveRecommendations[index];
-  editor.ensureWaveRecCopy(card, index);
+  if (card) fillCard(editor, card, index);
   return card;
 }
 

@@ -5,27 +5,34 @@ import type { SegmentCopyEntry } from '../../model/segment-copy';
 import type { SubtitleCue } from '../../model/transcript';
 import { type Speech, spokenSummary } from '../../recommend/waveform-recommendations';
 import { linesHeard } from '../../timeline/kept-time';
+import { overlapSeconds } from '../../timeline/times';
 import { fillCardTexts } from '../../trimmer/rec-cards';
+import { playedCuts } from '../core/stage-data';
 import type { CopyTarget, EditorState } from '../core/state';
 import { cardClip } from './card-clip';
 import { cleanTranscriptCues, recTranscriptCues } from './cue-data';
+import { sourceTitle } from './source-facts';
 
 // Headlines and commentaries that are written by rule, for cards, for their segments, and for the clip.
 
 export const textOf = (lines: readonly { text: string }[]): string =>
   lines.flatMap(({ text }) => text.trim() || []).join(' ');
 
-export function copyOptions({
-  waveMusicPhraseStyle,
-  waveMusicCustomPhrase,
-  sourceTitleHint,
-}: EditorState): CopyOptions {
-  return { title: sourceTitleHint(), phraseStyle: waveMusicPhraseStyle, customPhrase: waveMusicCustomPhrase };
+export function copyOptions(editor: EditorState): CopyOptions {
+  const { waveMusicPhraseStyle, waveMusicCustomPhrase } = editor;
+  return { title: sourceTitle(editor), phraseStyle: waveMusicPhraseStyle, customPhrase: waveMusicCustomPhrase };
 }
 
 /** What is known to be said: the transcript, else what was recognised for the subtitles. */
 const knownSpeech = ({ editorTranscript, p }: EditorState): Speech =>
   editorTranscript?.length ? editorTranscript : (p.subtitleCues ?? []);
+
+/** The lines that are said in the kept time. */
+function keptRangeCues({ p, duration, editorTranscript = [] }: EditorState): Speech {
+  const kept = playedCuts(p) ?? [{ start: p.start || 0, end: p.end || duration || 60 }];
+  const speech: Speech = p.subtitleCues?.length ? p.subtitleCues : editorTranscript;
+  return speech.filter(line => kept.some(segment => overlapSeconds(line, segment) >= 0.05));
+}
 
 /** What is said in a card. Its own lines go first: the creator has seen them. */
 function linesOfCard(editor: EditorState, card: Recommendation): SubtitleCue[] {
@@ -39,7 +46,7 @@ function linesOfCard(editor: EditorState, card: Recommendation): SubtitleCue[] {
 /** What is said in the part whose texts are being written. */
 export function speechOf(editor: EditorState, { kind, item }: CopyTarget): Speech {
   const { waveRecKind } = editor;
-  if (kind === 'shared') return editor.keptRangeCues();
+  if (kind === 'shared') return keptRangeCues(editor);
   if (kind === 'rec') {
     const lines = recTranscriptCues(knownSpeech(editor), item, waveRecKind);
     const { cuts } = cardClip(item);
@@ -49,10 +56,14 @@ export function speechOf(editor: EditorState, { kind, item }: CopyTarget): Speec
 }
 
 /** Gives a card the texts that it lacks. */
-export function fillCard(editor: EditorState, card: Recommendation, index: number): void {
+export function fillCard(editor: EditorState, card: Recommendation, index = 0): void {
   card.label ||= `추천 ${index + 1}`;
   const options = { ...copyOptions(editor), kind: card.recommendKind ?? editor.waveRecKind };
   fillCardTexts(card, options, () => linesOfCard(editor, card));
+}
+
+export function fillCards(editor: EditorState): void {
+  for (const [index, card] of editor.waveRecommendations.entries()) fillCard(editor, card, index);
 }
 
 const cardsByStart = ({ waveRecommendations }: EditorState, indices: number[]) =>
@@ -63,7 +74,7 @@ const cardsByStart = ({ waveRecommendations }: EditorState, indices: number[]) =
     })
     .sort((a, b) => a.card.start - b.card.start);
 
-export function segmentCopyOf(editor: EditorState, indices: number[]): SegmentCopyEntry[] | undefined {
+export function segmentCopyOf(editor: EditorState, indices = editor.selectedWaveRecs): SegmentCopyEntry[] | undefined {
   const cards = cardsByStart(editor, indices);
   if (cards.length < 2) return undefined;
   const { p } = editor;
@@ -83,14 +94,14 @@ export function segmentCopyOf(editor: EditorState, indices: number[]): SegmentCo
 }
 
 /** What the texts of a combined clip are written from: its cards, or the pieces that are left of a cut one. */
-export function copyItems(editor: EditorState, indices: number[]): CopyItem[] {
+export function copyItems(editor: EditorState, indices = editor.selectedWaveRecs): CopyItem[] {
   const cards = cardsByStart(editor, indices);
   if (cards.length > 1) return cards.map(({ card, index }) => itemOfCard(editor, card, index));
-  const pieces = editor.activePlaybackCuts() ?? [];
+  const pieces = playedCuts(editor.p) ?? [];
   if (pieces.length < 2) return [];
 
   const { editorTranscript, waveRecKind } = editor;
-  const spoken = editorTranscript?.length ? editorTranscript : editor.keptRangeCues();
+  const spoken = editorTranscript?.length ? editorTranscript : keptRangeCues(editor);
   const items = pieces.flatMap((piece, index) => {
     // Cleaning a long transcript takes time, and this runs while a finger moves the range.
     const lines = cleanTranscriptCues(linesHeard(spoken, [piece]), waveRecKind);
@@ -114,17 +125,17 @@ function itemOfCard(editor: EditorState, card: Recommendation, index: number): C
 }
 
 /** Writes the commentary of the clip as a whole. A rule that finds nothing to say leaves the one that there is. */
-export function writeCommentary(editor: EditorState, force: boolean): void {
+export function writeCommentary(editor: EditorState, { force = false } = {}): void {
   const { p, waveRecKind: kind } = editor;
   p.showReinterpretation ??= true;
   if (p.reinterpretationEdited && !force) return;
   const { headline, transcript, note } = p;
-  const items = editor.selectedRecommendationItems();
+  const items = copyItems(editor);
   const written = items.length
     ? buildCombinedReinterpretationNote(items, { ...copyOptions(editor), headline, kind })
     : buildReinterpretationNote({
         ...copyOptions(editor),
-        cues: editor.keptRangeCues(),
+        cues: keptRangeCues(editor),
         transcript,
         headline,
         note,

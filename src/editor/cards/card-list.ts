@@ -3,7 +3,9 @@ import type { SubtitleCue } from '../../model/transcript';
 import { cardOfClip } from '../../trimmer/trimmer-state';
 import { changedInPlace } from '../core/changed';
 import type { CopyTargetId, EditorState } from '../core/state';
+import { segmentCopyOf } from './card-copy';
 import { cleanTranscriptCues } from './cue-data';
+import { musicSuggestion } from './source-facts';
 
 // The cards of the open editor. In memory each is known by its record, which a new search keeps; what is stored and what
 // the trimmer tells names its place in the list.
@@ -47,6 +49,21 @@ export function workOnCard(editor: EditorState, index: number): void {
 export const isEditedCard = ({ _cuesEdited, _origCues, cuts }: Recommendation): boolean =>
   Boolean(_cuesEdited || _origCues || cuts?.length);
 
+/** The place of the best card in the list. */
+export function bestCardIndex({ waveRecKind, waveRecommendations: cards }: EditorState): number {
+  return Math.max(0, waveRecKind === 'music' ? cards.findIndex(card => card.isPeakClimax) : 0);
+}
+
+/** Whether the creator has chosen what the clip is made of. A new project has the range from 0 to 10 s. */
+export function isShaped({ p, manualSelections, waveRecommendations }: EditorState): boolean {
+  const isNewRange = Math.abs(p.start || 0) <= 0.05 && Math.abs((p.end || 10) - 10) <= 0.25;
+  return (
+    !isNewRange ||
+    Boolean(p.cuts?.length || p.trimHistory?.past.length || manualSelections.length || p._subtitlesUserEdited) ||
+    waveRecommendations.some(isEditedCard)
+  );
+}
+
 /** Ticks this card alone and makes its texts the ones to write on. */
 export function chooseCard(editor: EditorState, index: number): void {
   setTicks(editor, [index]);
@@ -57,7 +74,7 @@ export function chooseCard(editor: EditorState, index: number): void {
 /** Makes several ticked cards the segments of one short, each with its texts. */
 export function joinTickedCards(editor: EditorState): void {
   const { p } = editor;
-  p.segmentCopy = editor.buildSegmentCopyList();
+  p.segmentCopy = segmentCopyOf(editor);
   if (p.segmentCopy) p.segmentCopyMode ??= 'per-segment';
 }
 
@@ -84,7 +101,7 @@ export function cardOptions(editor: EditorState) {
     musicPreRoll: editor.waveMusicPreRoll,
     musicPhraseStyle: editor.waveMusicPhraseStyle,
     musicCustomPhrase: editor.waveMusicCustomPhrase,
-    musicSuggestion: editor.currentMusicSuggestion(),
+    musicSuggestion: musicSuggestion(editor),
     segmentCopyMode: editor.p.segmentCopyMode ?? 'per-segment',
   } as const;
 }

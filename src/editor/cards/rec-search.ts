@@ -13,12 +13,14 @@ import { normalizeYoutubeTranscript } from '../../speech/transcript/youtube-tran
 import { keptSegments, linesHeard } from '../../timeline/kept-time';
 import { clamp } from '../../timeline/times';
 import { changed } from '../core/changed';
-import { fillIn, isPlannedClip } from '../core/looking';
 import type { EditorState } from '../core/state';
 import { takeHeadline } from './card-clip';
-import { chooseCard, isEditedCard, joinTickedCards, setTicks, tickedCards } from './card-list';
+import { fillCards, writeCommentary } from './card-copy';
+import { bestCardIndex, chooseCard, isEditedCard, isShaped, joinTickedCards, setTicks, tickedCards } from './card-list';
 import { setSubtitles } from './clip-edits';
 import { cleanTranscriptCues, fullSpanTranscript } from './cue-data';
+import { fillIn, isPlannedClip } from './fill-in';
+import { musicPhrase, sourceTitle } from './source-facts';
 
 // Cards are looked for when the creator asks, and again when more becomes known of the source: its captions, or the
 // loudness of all of it.
@@ -43,7 +45,7 @@ export function findCards(editor: EditorState, count: number, kind: RecommendKin
       : found(kind === 'talk' ? '자막·핵심 구간' : musicAim(editor, transcript ? '후렴' : '사운드'), cards);
   takeCards(editor, cards, status);
   const isStale = kind === 'music' || isTransitionOrDanglingCommentary(editor.p.reinterpretationNote);
-  if (isStale && !isPlannedClip(editor)) editor.syncAutoReinterpretation();
+  if (isStale && !isPlannedClip(editor)) writeCommentary(editor);
   changed(editor, 'cards');
   return editor.waveRecommendations;
 }
@@ -52,9 +54,10 @@ export const found = (what: string, { length }: Recommendation[]): string =>
   `${what} ${length}개를 찾았어요 · 눌러서 미리보기`;
 
 /** What is looked for in a song: "🎵 빌드업 3초+후렴 약 26초 킬링파트". */
-export function musicAim({ waveMusicPreRoll, waveMusicTarget, currentMusicPhrase }: EditorState, part: string): string {
+export function musicAim(editor: EditorState, part: string): string {
+  const { waveMusicPreRoll, waveMusicTarget } = editor;
   const start = waveMusicPreRoll === 0 ? '바로 후렴' : `빌드업 ${waveMusicPreRoll}초`;
-  return `🎵 ${start}+${part} 약 ${waveMusicTarget}초 ${currentMusicPhrase().shortLabel}`;
+  return `🎵 ${start}+${part} 약 ${waveMusicTarget}초 ${musicPhrase(editor).shortLabel}`;
 }
 
 const sourceSeconds = ({ duration, p }: EditorState): number => duration || p.duration || 60;
@@ -69,7 +72,7 @@ function searchOptions(editor: EditorState) {
   const { fullWaveformPeaks: peaks, duration } = editor;
   return {
     count: editor.waveRecCount,
-    title: editor.sourceTitleHint(),
+    title: sourceTitle(editor),
     targetDuration: editor.waveMusicTarget,
     preRoll: editor.waveMusicPreRoll,
     phraseStyle: editor.waveMusicPhraseStyle,
@@ -95,10 +98,10 @@ function takeCards(editor: EditorState, cards: Recommendation[], status: string)
   });
   editor.cardsAside = own.filter(card => !editor.waveRecommendations.includes(card));
   editor.waveRecStatus = status;
-  setTicks(editor, places.length ? places : [editor.defaultRecIndex()]);
+  setTicks(editor, places.length ? places : [bestCardIndex(editor)]);
   // The places have changed: the texts to write on are those of the ticked card again.
   editor.activeCopyTarget = 'shared';
-  editor.ensureAllWaveRecCopies();
+  fillCards(editor);
   // Texts of segments that were ticked go with their ticks; those of a clip that was combined earlier are its own.
   if (ticked.length > 1) joinTickedCards(editor);
 }
@@ -115,7 +118,7 @@ function isSameCard(known: Recommendation, card: Recommendation): boolean {
 /** The best card becomes the clip. A headline and a commentary that the creator wrote stay. */
 export function moveToBest(editor: EditorState): void {
   const { p } = editor;
-  const index = editor.defaultRecIndex();
+  const index = bestCardIndex(editor);
   const card = editor.waveRecommendations[index];
   if (!card) return;
   chooseCard(editor, index);
@@ -144,7 +147,7 @@ function upgradeCards(editor: EditorState, cards: Recommendation[], what: string
   const { p, waveRecommendations: before } = editor;
   if (editor.waveRecKind === 'music') setTicks(editor, []);
   takeCards(editor, cards, found(what, cards));
-  const best = editor.waveRecommendations[editor.defaultRecIndex()];
+  const best = editor.waveRecommendations[bestCardIndex(editor)];
   if (editor.context.recommendMode || editor.duration >= LONG_SOURCE) moveToBest(editor);
   // The clip had its headline from a card that is gone.
   else if (best && before.some(({ headline }) => headline === p.headline)) takeHeadline(p, best);
@@ -176,7 +179,7 @@ function upgradeByCaptions(editor: EditorState, transcript: Speech): void {
   const { peaks, view, count, ...music } = searchOptions(editor);
   if (editor.waveRecKind === 'music') {
     const cards = recommendMusicClimax(transcript, peaks, duration, { count, view, ...music });
-    upgradeCards(editor, cards, `🎵 빌드업+후렴 가사 맞춤 ${editor.currentMusicPhrase().shortLabel}`);
+    upgradeCards(editor, cards, `🎵 빌드업+후렴 가사 맞춤 ${musicPhrase(editor).shortLabel}`);
   } else {
     const cards = recommendFromTranscript(transcript, duration, { count, peaks, view });
     upgradeCards(editor, cards, '자막·상품소개 문장 끝 구간');
@@ -190,7 +193,7 @@ export function takeFirstSubtitles(editor: EditorState, spoken: SubtitleCue[]): 
   const heard = hasOwn ? [] : linesHeard(spoken, keptSegments(p));
   if (!heard.length) return;
   setSubtitles(p, heard, waveRecKind);
-  editor.syncAutoReinterpretation();
+  writeCommentary(editor);
 }
 
 /** Reads how loud the source is from end to end: once in a session, when it has proved readable. */
@@ -206,12 +209,12 @@ export async function readWholeSource(editor: EditorState): Promise<void> {
   });
   if (!peaks || abort.signal.aborted) return;
   editor.fullWaveformPeaks = peaks;
-  if (isOpenToCards(editor, editor.hasSavedTrimEdits())) {
+  if (isOpenToCards(editor, isShaped(editor))) {
     const { waveRecKind: kind } = editor;
     const transcript = knownSpeech(editor);
     const what =
       kind === 'music'
-        ? `🎵 빌드업+${transcript ? '후렴 가사 맞춤' : '사운드 에너지'} ${editor.currentMusicPhrase().shortLabel}`
+        ? `🎵 빌드업+${transcript ? '후렴 가사 맞춤' : '사운드 에너지'} ${musicPhrase(editor).shortLabel}`
         : `${transcript ? '자막·' : '음성 '}쉼표 맞춤 구간`;
     const cards = selectRecommendedSegments({ ...searchOptions(editor), kind, transcript, duration });
     fillIn(editor, () => upgradeCards(editor, cards, what));

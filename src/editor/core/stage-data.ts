@@ -2,7 +2,7 @@ import { cleanSubtitleCueText } from '../../copy/cue-text';
 import { type CaptionVisual, captionVisualAtTime } from '../../language/captions';
 import { displayTextProject } from '../../language/display-projection';
 import type { Project } from '../../model/project';
-import type { TimeSpan } from '../../model/ranges';
+import type { KeptSegment, TimeSpan } from '../../model/ranges';
 import type { SubtitleCue, TranscriptSegment } from '../../model/transcript';
 import { resolveClockMode } from '../../render/frame/clocks';
 import { keptSeconds } from '../../timeline/kept-time';
@@ -35,6 +35,12 @@ export function startOfPlayback(segments: readonly TimeSpan[], time: number): nu
   if (time < first.start || time > last.end - NEARLY_OVER) return first.start;
   const next = segments.find(({ end }) => end - 0.03 > time) ?? last;
   return time < next.start - 0.04 ? next.start : time;
+}
+
+/** The kept segments by start; undefined when the whole range is kept. */
+export function playedCuts({ cuts }: Pick<Project, 'cuts'>): KeptSegment[] | undefined {
+  const played = cuts?.filter(({ start, end }) => end > start).sort((a, b) => a.start - b.start);
+  return played?.length ? played : undefined;
 }
 
 const transcriptOf = ({ editorTranscript, context }: EditorState): TranscriptSegment[] =>

@@ -1,30 +1,21 @@
 import type { BgmTab } from '../../audio/music/bgm-data';
 import type { BgmPreviewPlayer } from '../../audio/music/bgm-player';
 import type { VideoCaptions } from '../../bridge/plugins';
-import type { MusicPhraseMeta } from '../../copy/music-settings';
 import type { BlurGrip, PictureArea, Size } from '../../model/blur-box';
 import type { EditorOutput, OutputOwner } from '../../model/editor-output';
 import type {
   ClipTexts,
   EditingFields,
-  KeptSegment,
   ManualSelection,
   SegmentCopyMode,
   TimeSpan,
   TrimHistory,
   TrimSnapshot,
 } from '../../model/ranges';
-import type {
-  CopyItem,
-  MusicPhraseStyle,
-  MusicSignals,
-  Recommendation,
-  RecommendKind,
-} from '../../model/recommendation';
+import type { MusicPhraseStyle, Recommendation, RecommendKind } from '../../model/recommendation';
 import type { SegmentCopyEntry } from '../../model/segment-copy';
 import type { CustomBgmSummary } from '../../model/sound';
 import type { SubtitleCue, TranscriptSegment } from '../../model/transcript';
-import type { Speech } from '../../recommend/waveform-recommendations';
 import type { Mixer } from '../../render/recording/recording-mix';
 import type { Hook } from '../../shared/hooks';
 import type { Markup } from '../../shared/html';
@@ -299,13 +290,6 @@ export interface CardCalls {
     Pick<RangeCallbacks, 'onWaveformReady'> &
       Pick<RecommendationCallbacks, 'onRecommendationKindChange' | 'onMusicTuningChange'>
   >;
-  /** The title of the source video, else the project's. */
-  sourceTitleHint(): string;
-  currentMusicPhrase(): MusicPhraseMeta;
-  /** Why the source seems to be a song; undefined when it doesn't, is treated as one, or the hint was dismissed. */
-  currentMusicSuggestion(transcript?: Speech): MusicSignals | undefined;
-  /** The place of the best card in the list. */
-  defaultRecIndex(cards?: Recommendation[]): number;
   /** Looks for cards anew and answers the cards as they are then. Never changes the clip. */
   refreshRecommendations(count?: number, kind?: RecommendKind): Recommendation[];
   takeVideoCaptions(captions: VideoCaptions): void;
@@ -313,9 +297,6 @@ export interface CardCalls {
   applyCard(card: Recommendation, take?: { headline?: boolean; commentary?: boolean; cues?: boolean }): void;
   /** Copies corrected subtitles into the card of this range, so that choosing it again loses nothing. */
   keepCuesInCard(): void;
-  /** The lines that are said in the kept time. */
-  keptRangeCues(): Speech;
-  hasSavedTrimEdits(): boolean;
   /** Writes the state of the cards into `p`. */
   syncProjectRecState(): void;
   /** Shows the cards as they are now in the trimmer. */
@@ -325,8 +306,6 @@ export interface CardCalls {
 /** The calls of `blur/`: the boxes that cover parts of the picture. */
 export interface BlurCalls {
   renderBlurBoxes(): void;
-  /** Paints the boxes in the next frame, when the stage has its new size. */
-  renderBlurBoxesSoon(): void;
   renderTrimBlurTool(): void;
   /** Adds a box that is shown from `start` to `end`. A missing time leaves that side open. */
   addBlurBoxForRange(start?: number, end?: number, message?: string): void;
@@ -351,24 +330,15 @@ export interface StageCalls {
   /** Plays one subtitle line alone. A second call with the same key stops it. */
   playSingleCueLine(line: Pick<SingleCueLine, 'start' | 'text'> & Partial<SingleCueLine>): void;
   stopSingleCuePlay(options?: { pauseVideo?: boolean }): void;
-  syncSingleCueButtons(): void;
-  /** The kept segments by start; undefined when the whole range is kept. */
-  activePlaybackCuts(): KeptSegment[] | undefined;
   renderScaleTool(): void;
   renderBgmTool(): void;
   syncStageAudio(): void;
-  makePoster(): void;
-  /** Tells the creator that the source can't be played, and why, and ends all editing. */
-  unsupported(reason?: string): void;
 }
 
 /** The calls of `headlines/`: headline and commentary of the clip, of its cards and of its segments. */
 export interface HeadlineCalls {
   /** Writes the commentary anew unless the creator has edited it. */
-  syncAutoReinterpretation(options?: { force?: boolean }): void;
-  /** Fills the texts that a card lacks. */
-  ensureWaveRecCopy(card: Recommendation | undefined, index?: number): void;
-  ensureAllWaveRecCopies(): void;
+  syncAutoReinterpretation(): void;
   resolveActiveCopyTarget(): CopyTarget;
   /** The texts of the target that is being edited. `shown` is `p`, or its translated copy. */
   activeCopySnapshot(shown?: Editable): CopySnapshot;
@@ -376,10 +346,6 @@ export interface HeadlineCalls {
   applyCopyPatchToActiveTarget(patch?: CopyPatch): void;
   selectCopyTarget(target: CopyTargetId, options?: { seekVideo?: boolean }): void;
   syncProjectSegmentCopy(): void;
-  /** The texts of the ticked cards as segments of one short; undefined for fewer than two cards. */
-  buildSegmentCopyList(checked?: number[]): SegmentCopyEntry[] | undefined;
-  /** The ticked cards as the writers of texts read them; empty for fewer than two cards. */
-  selectedRecommendationItems(checked?: number[]): CopyItem[];
   runAiTitleRecommendation(options?: TextOptions & { perSegment?: boolean; forceShared?: boolean }): Promise<void>;
   runRecommendReinterpretation(options?: TextOptions): Promise<void>;
 }
@@ -446,8 +412,6 @@ export interface SessionCalls {
   readSource(): Promise<Blob>;
   /** Moves the creator to a text field, above the on-screen keyboard. */
   focusEditorField(selector: string): void;
-  /** Takes the focus from a text field, so that the keyboard goes. */
-  endTyping(): void;
   /** Claims `subtitleTranslating`; the answer gives it back. Answers undefined, with a notice, while other work has it. */
   startTextWork(): (() => void) | undefined;
 }

@@ -5,7 +5,7 @@ import type { TranslationTarget } from '../../model/translation';
 import { spokenSummary } from '../../recommend/waveform-recommendations';
 import { isAbort } from '../../shared/abort';
 import { messageOf } from '../../shared/text';
-import { speechOf, textOf } from '../cards/card-copy';
+import { copyItems, fillCard, segmentCopyOf, speechOf, textOf } from '../cards/card-copy';
 import { targetOf } from '../cards/card-list';
 import { changed } from '../core/changed';
 import type { Editable } from '../core/context';
@@ -134,7 +134,7 @@ async function recommend(
     ? clipTarget(editor)
     : (cardTarget(editor, targetRecIndex) ?? editor.resolveActiveCopyTarget());
   const isClip = target.kind === 'shared';
-  const items = isClip ? editor.selectedRecommendationItems(customIndices) : [];
+  const items = isClip ? copyItems(editor, customIndices) : [];
   const again = rerecommend || Boolean(target.item[field.recommended]);
   const [working, done, notice] = messagesOf(field.messages, target, items.length, again);
   tellProgress(editor, working);
@@ -176,7 +176,7 @@ async function recommendEach(
   const targets = indices.flatMap(index => cardTarget(editor, index) ?? []);
   for (const target of targets) {
     const card = target.item;
-    editor.ensureWaveRecCopy(card, target.index);
+    fillCard(editor, card, target.index);
     const again = rerecommend || Boolean(card._headlineRecommended);
     const before = card.headline;
     const { text } = await writeCopy(editor, 'headline', requestFor(editor, headline, { target, items: [], again }));
@@ -186,7 +186,7 @@ async function recommendEach(
     Object.assign(card, { headline: text, headlineEdited: true, _headlineRecommended: true });
   }
   p.segmentCopyMode = 'per-segment';
-  p.segmentCopy = editor.buildSegmentCopyList(indices) ?? p.segmentCopy;
+  p.segmentCopy = segmentCopyOf(editor, indices) ?? p.segmentCopy;
   p.headline = targets[0]?.item.headline || p.headline;
   editor.subtitleStatus = done;
   return notice;

@@ -2,7 +2,7 @@ import { buildReinterpretationNote } from '../../copy/commentary';
 import { buildCombinedRecommendationHeadline, buildRecommendationHeadline } from '../../copy/headline';
 import { spokenSummary } from '../../recommend/waveform-recommendations';
 import { html, type Markup } from '../../shared/html';
-import { copyOptions, speechOf, textOf } from '../cards/card-copy';
+import { copyItems, copyOptions, speechOf, textOf, writeCommentary } from '../cards/card-copy';
 import { repaint } from '../core/changed';
 import { actionLine, checkRow } from '../core/panel-parts';
 import type { CopyTarget, EditorClick, EditorField, EditorState } from '../core/state';
@@ -120,7 +120,7 @@ function subtitleChip({ p }: EditorState): Markup {
 function headlineFromSpeech(editor: EditorState, target: CopyTarget): string {
   const { p, waveRecKind: kind } = editor;
   const options = { ...copyOptions(editor), kind };
-  const items = target.kind === 'shared' ? editor.selectedRecommendationItems() : [];
+  const items = target.kind === 'shared' ? copyItems(editor) : [];
   if (items.length > 1) return buildCombinedRecommendationHeadline(items, options);
   const lines = speechOf(editor, target);
   const known = { shared: p.caption || p.transcript || p.title, rec: summaryOf(target), seg: '' }[target.kind];
@@ -143,7 +143,7 @@ function noteFromSpeech(editor: EditorState, target: CopyTarget): string {
   // The rule leaves the text that there is when it finds nothing to say.
   const before = p.reinterpretationNote;
   p.reinterpretationNote = '';
-  editor.syncAutoReinterpretation({ force: true });
+  writeCommentary(editor, { force: true });
   const written = p.reinterpretationNote;
   p.reinterpretationNote = before;
   return written;

@@ -3,7 +3,7 @@ import { captionPreset } from '../../model/caption-presets';
 import type { Recommendation } from '../../model/recommendation';
 import { html, type Markup } from '../../shared/html';
 import { cardClip } from '../cards/card-clip';
-import { copyItems, fillCard, segmentCopyOf, writeCommentary } from '../cards/card-copy';
+import { fillCards, writeCommentary } from '../cards/card-copy';
 import { chooseCard, joinTickedCards, loneCard, showCards, tickedCards } from '../cards/card-list';
 import { changed, changedInPlace } from '../core/changed';
 import type { Editable } from '../core/context';
@@ -14,26 +14,18 @@ import './copy-targets.css';
 
 type CopyTargets = Pick<
   EditorState,
-  | 'ensureWaveRecCopy'
-  | 'ensureAllWaveRecCopies'
   | 'resolveActiveCopyTarget'
   | 'activeCopySnapshot'
   | 'copyTargetTabsMarkup'
   | 'applyCopyPatchToActiveTarget'
   | 'selectCopyTarget'
   | 'syncProjectSegmentCopy'
-  | 'buildSegmentCopyList'
-  | 'selectedRecommendationItems'
   | 'syncAutoReinterpretation'
 >;
 
 /** Whose headline and commentary the creator writes: the clip's, those of a card, or of a segment of a combined clip. */
 export function copyTargets(editor: EditorState): CopyTargets {
   return {
-    ensureWaveRecCopy: (card, index = 0) => card && fillCard(editor, card, index),
-    ensureAllWaveRecCopies() {
-      for (const [index, card] of editor.waveRecommendations.entries()) fillCard(editor, card, index);
-    },
     resolveActiveCopyTarget: () => resolveTarget(editor),
     activeCopySnapshot: (shown = editor.p) => snapshot(editor, shown),
     copyTargetTabsMarkup: () => tabs(editor),
@@ -44,9 +36,7 @@ export function copyTargets(editor: EditorState): CopyTargets {
       const isCombined = (p.cuts?.length ?? 0) > 1 || (p.segmentCopy?.length ?? 0) > 1;
       if (isCombined && tickedCards(editor).length > 1) joinTickedCards(editor);
     },
-    buildSegmentCopyList: (checked = editor.selectedWaveRecs) => segmentCopyOf(editor, checked),
-    selectedRecommendationItems: (checked = editor.selectedWaveRecs) => copyItems(editor, checked),
-    syncAutoReinterpretation: ({ force = false } = {}) => writeCommentary(editor, force),
+    syncAutoReinterpretation: () => writeCommentary(editor),
   };
 }
 
@@ -93,7 +83,7 @@ export function showCopyTarget(editor: EditorState): void {
 function resolveTarget(editor: EditorState): CopyTarget {
   const { p, waveRecommendations, activeCopyTarget } = editor;
   const segments = p.segmentCopy ?? [];
-  editor.ensureAllWaveRecCopies();
+  fillCards(editor);
   if (waveRecommendations.length < 2 && segments.length < 2) return { kind: 'shared', index: -1, label: '', item: p };
 
   const wanted = targetAt(editor, activeCopyTarget);

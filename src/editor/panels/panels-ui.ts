@@ -4,6 +4,7 @@ import { patchMarkup } from '../../shared/patch';
 import type { EditorTab } from '../core/context';
 import type { EditorState } from '../core/state';
 import { showCopyTarget } from '../headlines/copy-targets';
+import { markPlayingLine } from '../stage/stage-media';
 import { fillTrimPanel, releaseTrimmer, trimPanel } from '../trim/trim-panel';
 import { captionPanel } from './caption-panel';
 import { ratioPanel, stylePanel } from './frame-panels';
@@ -49,7 +50,7 @@ function renderControls(editor: EditorState): void {
     else fillTrimPanel(editor);
   }
   if (tab === 'ratio') editor.renderScaleTool();
-  editor.syncSingleCueButtons();
+  markPlayingLine(editor);
 }
 
 /**

@@ -1,22 +1,12 @@
 import { MAX_SOURCE_SECONDS } from '../../bridge/media-limits';
-import type { KeptSegment } from '../../model/ranges';
 import { UNPLAYABLE } from '../../render/recording/source-check';
 import { isAbort } from '../../shared/abort';
 import { html, setMarkup } from '../../shared/html';
 import { clamp } from '../../timeline/times';
-import { hasMovingTexts } from '../core/stage-data';
+import { hasMovingTexts, playedCuts } from '../core/stage-data';
 import type { EditorState, SingleCueLine } from '../core/state';
 
-type StagePlayback = Pick<
-  EditorState,
-  | 'updatePlayback'
-  | 'seekStage'
-  | 'playSingleCueLine'
-  | 'stopSingleCuePlay'
-  | 'syncSingleCueButtons'
-  | 'activePlaybackCuts'
-  | 'unsupported'
->;
+type StagePlayback = Pick<EditorState, 'updatePlayback' | 'seekStage' | 'playSingleCueLine' | 'stopSingleCuePlay'>;
 
 /** Playing on the stage: what is kept of the source, one line alone, and the row of controls under it. */
 export function stagePlayback(editor: EditorState): StagePlayback {
@@ -25,18 +15,10 @@ export function stagePlayback(editor: EditorState): StagePlayback {
     seekStage: time => seekStage(editor, time),
     playSingleCueLine: line => playLine(editor, line),
     stopSingleCuePlay: ({ pauseVideo = true } = {}) => stopLine(editor, pauseVideo),
-    syncSingleCueButtons: () => markPlayingLine(editor),
-    activePlaybackCuts: () => playedCuts(editor),
-    unsupported: (reason = UNPLAYABLE) => refuseSource(editor, reason),
   };
 }
 
 // Kept time
-
-function playedCuts({ p }: EditorState): KeptSegment[] | undefined {
-  const cuts = p.cuts?.filter(({ start, end }) => end > start).sort((a, b) => a.start - b.start);
-  return cuts?.length ? cuts : undefined;
-}
 
 /**
  * Jumps over what is cut out, and stops where the clip or the line ends. A paused stage may show what is cut out: the
@@ -54,7 +36,7 @@ export function keepInKeptTime(editor: EditorState): void {
     return;
   }
   if (editor.playbackScope === 'full') return;
-  const cuts = editor.activePlaybackCuts();
+  const cuts = playedCuts(editor.p);
   const next = cuts?.find(({ end }) => end - 0.03 > now);
   const isOver = cuts ? !next : now >= p.end;
   if (isOver) video.pause();
@@ -118,7 +100,7 @@ function playLine(editor: EditorState, wanted: Parameters<EditorState['playSingl
   editor.syncStageAudio();
   video.currentTime = start;
   editor.trimmer?.setPlayhead(start, { follow: true });
-  editor.syncSingleCueButtons();
+  markPlayingLine(editor);
   editor.updatePlayback();
   video.play().catch(error => {
     // A pause right after the start is no refusal.
@@ -133,12 +115,13 @@ function stopLine(editor: EditorState, pauseVideo: boolean): void {
   if (!editor.singleCuePlay) return;
   editor.singleCuePlay = undefined;
   editor.syncStageAudio();
-  editor.syncSingleCueButtons();
+  markPlayingLine(editor);
   editor.updateCaptionPreview();
   editor.updatePlayback();
 }
 
-function markPlayingLine(editor: EditorState): void {
+/** Marks the line that plays alone, wherever it has a button. */
+export function markPlayingLine(editor: EditorState): void {
   const { key, modalRow = -1 } = editor.singleCuePlay ?? {};
   editor.trimmer?.setPlayingCueKey(key);
   editor.transcriptView?.setPlayingCueKey(key);
@@ -188,7 +171,7 @@ function paintPlayButtons({ dialog, icon }: EditorState, isPaused: boolean): voi
 }
 
 /** Gives up on a source that can't be played. What was edited before stays, and is stored at closing. */
-function refuseSource(editor: EditorState, reason: string): void {
+export function refuseSource(editor: EditorState, reason = UNPLAYABLE): void {
   editor.ready = false;
   editor.trimmer?.destroy();
   editor.trimmer = undefined;

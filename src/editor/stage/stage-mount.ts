@@ -3,10 +3,11 @@ import { isVideoId } from '../../model/video-site';
 import { afterPaint } from '../../shared/after-paint';
 import { listenToBlurDrags } from '../blur/blur-drag';
 import { fieldsOfRange } from '../cards/clip-edits';
-import { fillIn } from '../core/looking';
+import { fillIn } from '../cards/fill-in';
 import type { EditorState } from '../core/state';
 import { createRangePreview, type PreviewReport } from '../widgets/range-preview';
-import { followPlayback, keepInKeptTime } from './stage-media';
+import { followPlayback, keepInKeptTime, refuseSource } from './stage-media';
+import { makePoster } from './stage-paint';
 import { receiveSource } from './stage-source';
 import './stage.css';
 
@@ -51,7 +52,7 @@ function listenToPlayer(editor: EditorState, video: HTMLVideoElement): void {
   editor.on(video, 'seeked', () => {
     // The first picture of a source that was taken is that of the range's start.
     if (editor.ready && !video.seeking && editor.p.kind === 'file' && !editor.p.poster)
-      fillIn(editor, editor.makePoster);
+      fillIn(editor, () => makePoster(editor));
     if (editor.exporting) return;
     editor.renderBlurBoxes();
     editor.renderTrimBlurTool();
@@ -90,7 +91,7 @@ function listenToFailures(editor: EditorState, video: HTMLVideoElement): void {
   });
   editor.on(video, 'error', () => {
     if (!chances || video.error?.code !== MediaError.MEDIA_ERR_DECODE) {
-      editor.unsupported();
+      refuseSource(editor);
       return;
     }
     chances -= 1;

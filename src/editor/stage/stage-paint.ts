@@ -7,12 +7,13 @@ import { drawVideo } from '../../render/picture/canvas-renderer';
 import { captionLinesMarkup } from '../../render/text/caption-emphasis';
 import { afterPaint } from '../../shared/after-paint';
 import { html, type Markup, setMarkup } from '../../shared/html';
+import { renderBlurBoxesSoon } from '../blur/blur-overlay';
 import type { Editable } from '../core/context';
 import { shownProject, stageTime, stageView, videoScale } from '../core/stage-data';
 import type { EditorState } from '../core/state';
 import { paintLabels } from './stage-labels';
 
-type StagePainters = Pick<EditorState, 'updateVisual' | 'updateVisualSoon' | 'updateCaptionPreview' | 'makePoster'>;
+type StagePainters = Pick<EditorState, 'updateVisual' | 'updateVisualSoon' | 'updateCaptionPreview'>;
 
 /** The painters of the stage. The frame is drawn by the painter of the finished file, over the playing video. */
 export function stagePainters(editor: EditorState): StagePainters {
@@ -28,7 +29,6 @@ export function stagePainters(editor: EditorState): StagePainters {
       });
     },
     updateCaptionPreview: () => paintTexts(editor),
-    makePoster: () => makePoster(editor),
   };
 }
 
@@ -38,7 +38,7 @@ function updateVisual(editor: EditorState): void {
   editor.updateCaptionPreview();
   editor.renderBlurBoxes();
   // Another template or tab gives the stage its new size with the next frame.
-  editor.renderBlurBoxesSoon();
+  renderBlurBoxesSoon(editor);
   paintLabels(editor, shown);
   editor.previewInspector?.refresh();
 }
@@ -112,7 +112,7 @@ function showMarkup(element: HTMLElement, markup: Markup): void {
 }
 
 /** Takes the picture for the list of projects, which does without it where it can't be drawn. */
-function makePoster({ video, p }: EditorState): void {
+export function makePoster({ video, p }: EditorState): void {
   const canvas = document.createElement('canvas');
   canvas.width = 160;
   canvas.height = 90;

@@ -4,9 +4,10 @@ import { isAbort } from '../../shared/abort';
 import { html, setMarkup } from '../../shared/html';
 import { patchMarkup } from '../../shared/patch';
 import { playedSeconds } from '../../timeline/kept-time';
+import { renderBlurBoxesSoon } from '../blur/blur-overlay';
 import { isAtWork } from '../core/busy';
 import { repaint } from '../core/changed';
-import { shownProject, startOfPlayback } from '../core/stage-data';
+import { playedCuts, shownProject, startOfPlayback } from '../core/stage-data';
 import type { EditorClick, EditorField, EditorState } from '../core/state';
 import { createEditorPreview } from '../widgets/zoom-viewer';
 import { renderScaleTool, scaleClicks, scaleSlider } from './stage-scale';
@@ -112,7 +113,7 @@ function toggleTemplateView(editor: EditorState, button: HTMLElement): void {
   button.textContent = isShown ? '화면 확대' : '9:16 템플릿';
   editor.updateCaptionPreview();
   // The boxes stand on the picture, which has its new size with the next frame.
-  editor.renderBlurBoxesSoon();
+  renderBlurBoxesSoon(editor);
 }
 
 function editText(editor: EditorState, field: 'headline' | 'caption'): void {
@@ -139,7 +140,7 @@ function togglePlayback(editor: EditorState): void {
   }
   editor.stopSingleCuePlay({ pauseVideo: false });
   const isFree = editor.rangePreview?.active || editor.playbackScope === 'full';
-  if (!isFree) video.currentTime = startOfPlayback(editor.activePlaybackCuts() ?? [editor.p], video.currentTime);
+  if (!isFree) video.currentTime = startOfPlayback(playedCuts(editor.p) ?? [editor.p], video.currentTime);
   video.play().catch(error => {
     if (!isAbort(error)) editor.toast('재생 버튼을 다시 눌러주세요.');
   });

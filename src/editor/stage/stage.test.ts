@@ -114,7 +114,7 @@ test('a range that nobody has chosen moves to the best card', async () => {
   await openStage({ headline: '그리고.' }, cards);
   expect(editor.applyCard).toHaveBeenCalledWith(card, expect.objectContaining({ headline: false }));
   expect(editor.p.headline).toBe('가장 좋은 곳');
-  await openStage({ headline: '그리고 아무도 없었다' }, { ...cards, hasSavedTrimEdits: () => true });
+  await openStage({ headline: '그리고 아무도 없었다', _subtitlesUserEdited: true }, cards);
   expect(editor.applyCard).not.toHaveBeenCalled();
   expect(editor.p.headline).toBe('그리고 아무도 없었다');
 });

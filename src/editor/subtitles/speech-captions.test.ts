@@ -1,5 +1,5 @@
 import { expect, test, vi } from 'vitest';
-import type { Recommendation } from '../../model/recommendation';
+import { testCard } from '../../recommend/testing';
 import { abortError } from '../../shared/abort';
 import { findAiHighlights, type Transcription } from '../../speech/recognition/ai-highlights';
 import type { EditorState } from '../core/state';
@@ -22,7 +22,7 @@ const heard: Transcription = {
 
 test('what is said in the range becomes its subtitles, word by word', async () => {
   vi.mocked(findAiHighlights).mockResolvedValue(heard);
-  const card = { headline: '안녕하세요 여러분' } as Recommendation;
+  const card = testCard(0, 10, { headline: '안녕하세요 여러분' });
   const editor = testEditor({ captionEmphasisColor: '#ffffff' }, { waveRecommendations: [card] });
   const run = press(editor, 'caption-asr');
   expect(editor.analyzing).toBe(true);

@@ -7,11 +7,13 @@ import { sanitizeProjectCuts } from '../../timeline/tidy-cuts';
 import { clamp, overlapSeconds, SHORTEST_SECONDS, thousandth } from '../../timeline/times';
 import { cutOutTrimRange, restoreCutOutRange } from '../../timeline/trim-range';
 import { setCorrectedLines } from '../cards/apply-card';
+import { fillCard } from '../cards/card-copy';
 import { chooseCard, clipCard, hideSubtitles } from '../cards/card-list';
 import { fitCards, keptAfterMove, setSubtitles } from '../cards/clip-edits';
 import { changed, repaint } from '../core/changed';
 import type { EditorState } from '../core/state';
 import { trimStep } from '../core/trim-step';
+import { markPlayingLine } from '../stage/stage-media';
 import { mountTranscriptTrimmer, type TranscriptLine, transcriptBoundary } from '../widgets/transcript-trimmer';
 import { transcriptLines } from './transcript-lines';
 
@@ -73,14 +75,14 @@ function showTranscript(editor: EditorState): void {
     onCutCue: whenFree(line => cutLine(editor, lines, line)),
     onRestoreCue: whenFree(line => restoreLine(editor, lines, line)),
   });
-  editor.syncSingleCueButtons();
+  markPlayingLine(editor);
 }
 
 function selectCard(editor: EditorState, index: number): void {
   const card = editor.waveRecommendations[index];
   if (!card) return;
   trimStep(editor, () => {
-    editor.ensureWaveRecCopy(card, index);
+    fillCard(editor, card, index);
     chooseCard(editor, index);
     editor.applyCard(card);
     changed(editor, 'range', 'lines');

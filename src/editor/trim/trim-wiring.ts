@@ -5,6 +5,7 @@ import { createWaveformReader } from '../../speech/sound/waveform-reader';
 import { type AudioTrimmerOptions, mountAudioTrimmer, type RangeCallbacks } from '../../trimmer/audio-trimmer';
 import { cardCallbacks } from '../cards/card-callbacks';
 import { cardOptions, trimmerCues } from '../cards/card-list';
+import { sourceTitle } from '../cards/source-facts';
 import type { EditorState } from '../core/state';
 
 export const TRANSCRIPT_VIEW_KEY = 'kovimbra-trim-transcript-view';
@@ -49,7 +50,7 @@ function recommendationOptions(editor: EditorState) {
   const { p } = editor;
   return {
     ...cardOptions(editor),
-    title: editor.sourceTitleHint(),
+    title: sourceTitle(editor),
     cues: trimmerCues(editor),
     recommendations: editor.waveRecommendations,
     selectedRecommendations: editor.selectedWaveRecs,
