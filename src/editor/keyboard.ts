@@ -14,8 +14,17 @@ const SETTLING_MS = [130, 300];
 
 const FIELD_CARDS = '.headline-edit-card, .reinterpretation-edit-card, .trim-rec-cue-row, .clock-level-box';
 
+declare module './core/state' {
+  interface EditorCalls extends FieldFocus {}
+}
+
+interface FieldFocus {
+  /** Moves the creator to a text field, above the on-screen keyboard. */
+  focusEditorField(selector: string): void;
+}
+
 /** The call that moves the creator to a text field, above the on-screen keyboard. */
-export function fieldFocus(editor: EditorState): Pick<EditorState, 'focusEditorField'> {
+export function fieldFocus(editor: EditorState): FieldFocus {
   return {
     focusEditorField(selector) {
       if (!editor.find(selector)) return;

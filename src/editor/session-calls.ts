@@ -1,7 +1,7 @@
-import type { EditorState, SessionCalls } from './core/state';
+import type { EditorCalls, EditorState } from './core/state';
 
 /** What every module needs of the session: its listeners, its elements, its source. */
-export function sessionCalls(editor: EditorState): Pick<SessionCalls, 'on' | 'find' | 'readSource' | 'startTextWork'> {
+export function sessionCalls(editor: EditorState): Pick<EditorCalls, 'on' | 'find' | 'readSource' | 'startTextWork'> {
   return {
     on: (target, type, listener) =>
       target.addEventListener(type, listener as EventListener, { signal: editor.abort.signal }),

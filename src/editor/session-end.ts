@@ -3,13 +3,24 @@ import { html, setMarkup } from '../shared/html';
 import { messageOf } from '../shared/text';
 import { isPlannedClip } from './cards/fill-in';
 import { repaint, settle } from './core/changed';
-import type { EditorState, SessionCalls } from './core/state';
+import type { EditorState } from './core/state';
 import { endTyping } from './keyboard';
 
-type HowClosed = NonNullable<Parameters<SessionCalls['close']>[0]>;
+type HowClosed = NonNullable<Parameters<SessionEnd['close']>[0]>;
+
+declare module './core/state' {
+  interface EditorCalls extends SessionEnd {}
+}
+
+interface SessionEnd {
+  /** Stores `p`; fails with the sentence of `save`. */
+  persist(): Promise<void>;
+  /** Asks the editor to close; only the dialog tells whether it did. With `spawningChild` a batch job takes over. */
+  close(options?: { userBack?: boolean; spawningChild?: boolean }): Promise<void>;
+}
 
 /** The calls that store the project and leave the editor. */
-export function sessionEnd(editor: EditorState): Pick<SessionCalls, 'persist' | 'close'> {
+export function sessionEnd(editor: EditorState): SessionEnd {
   return {
     persist: () => persist(editor),
     close: (how = {}) => close(editor, how),

@@ -15,10 +15,19 @@ import { renderBlurBoxes } from './blur-overlay';
 import { MAX_BLURS, renderTrimBlurTool } from './blur-panel';
 import { type Bound, blurSpan, type Moment, momentIn, newTimings, setBound, timeModes, timeText } from './blur-times';
 
+declare module '../core/state' {
+  interface EditorCalls extends BlurTool {}
+}
+
+interface BlurTool {
+  renderBlurBoxes(): void;
+  renderTrimBlurTool(): void;
+  /** Adds a box that is shown from `start` to `end`. A missing time leaves that side open. */
+  addBlurBoxForRange(start?: number, end?: number, message?: string): void;
+}
+
 /** Boxes that hide captions and logos which are burned into the source. */
-export function blurTool(
-  editor: EditorState,
-): Pick<EditorState, 'renderBlurBoxes' | 'renderTrimBlurTool' | 'addBlurBoxForRange'> {
+export function blurTool(editor: EditorState): BlurTool {
   return {
     renderBlurBoxes: () => renderBlurBoxes(editor),
     renderTrimBlurTool: () => renderTrimBlurTool(editor),

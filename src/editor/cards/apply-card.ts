@@ -10,8 +10,19 @@ import { clipCard } from './card-list';
 import { setCardLines, setSubtitles } from './clip-edits';
 import { recTranscriptCues } from './cue-data';
 
+declare module '../core/state' {
+  interface EditorCalls extends CardToClip {}
+}
+
+interface CardToClip {
+  /** The card becomes the clip: range and cuts, and what `take` doesn't exclude. The caller brackets the trim edit. */
+  applyCard(card: Recommendation, take?: { headline?: boolean; commentary?: boolean; cues?: boolean }): void;
+  /** Copies corrected subtitles into the card of this range, so that choosing it again loses nothing. */
+  keepCuesInCard(): void;
+}
+
 /** Between a card and the clip: a chosen card becomes the clip, and corrected subtitles go back into their card. */
-export function cardToClip(editor: EditorState): Pick<EditorState, 'applyCard' | 'keepCuesInCard'> {
+export function cardToClip(editor: EditorState): CardToClip {
   return {
     applyCard(card, { headline = true, commentary = true, cues = true } = {}) {
       const { p } = editor;

@@ -1,12 +1,29 @@
+import type { VideoCaptions } from '../../bridge/plugins';
+import type { Recommendation, RecommendKind } from '../../model/recommendation';
+import type { RangeCallbacks, RecommendationCallbacks } from '../../trimmer/audio-trimmer';
 import type { EditorState } from '../core/state';
 import { showCards } from './card-list';
 import { findCards, readWholeSource, takeCaptions } from './rec-search';
 import { changeKind, tuneMusic } from './rec-tuning';
 
-type Recommendations = Pick<
-  EditorState,
-  'refreshRecommendations' | 'takeVideoCaptions' | 'syncProjectRecState' | 'showCards' | 'analysisCallbacks'
->;
+declare module '../core/state' {
+  interface EditorCalls extends Recommendations {}
+}
+
+interface Recommendations {
+  /** Looks for cards anew and answers the cards as they are then. Never changes the clip. */
+  refreshRecommendations(count?: number, kind?: RecommendKind): Recommendation[];
+  takeVideoCaptions(captions: VideoCaptions): void;
+  /** Writes the state of the cards into `p`. */
+  syncProjectRecState(): void;
+  /** Shows the cards as they are now in the trimmer. */
+  showCards(): void;
+  /** What the trimmer calls when its waveform is there, or when the creator wants other cards. */
+  readonly analysisCallbacks: Required<
+    Pick<RangeCallbacks, 'onWaveformReady'> &
+      Pick<RecommendationCallbacks, 'onRecommendationKindChange' | 'onMusicTuningChange'>
+  >;
+}
 
 /** The recommended segments of the source. */
 export function recommendations(editor: EditorState): Recommendations {

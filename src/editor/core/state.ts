@@ -1,6 +1,5 @@
 import type { BgmTab } from '../../audio/music/bgm-data';
 import type { BgmPreviewPlayer } from '../../audio/music/bgm-player';
-import type { VideoCaptions } from '../../bridge/plugins';
 import type { BlurGrip, PictureArea, Size } from '../../model/blur-box';
 import type { EditorOutput, OutputOwner } from '../../model/editor-output';
 import type {
@@ -18,16 +17,8 @@ import type { CustomBgmSummary } from '../../model/sound';
 import type { SubtitleCue, TranscriptSegment } from '../../model/transcript';
 import type { Mixer } from '../../render/recording/recording-mix';
 import type { Hook } from '../../shared/hooks';
-import type { Markup } from '../../shared/html';
 import type { WaveformReader } from '../../speech/sound/waveform-reader';
-import type { RangePreviewStep } from '../../timeline/range-list';
-import type {
-  AudioTrimmer,
-  CombineChoices,
-  PlaybackScope,
-  RangeCallbacks,
-  RecommendationCallbacks,
-} from '../../trimmer/audio-trimmer';
+import type { AudioTrimmer, CombineChoices, PlaybackScope } from '../../trimmer/audio-trimmer';
 import type { RangePreview } from '../widgets/range-preview';
 import type { SubtitleEditorDialog } from '../widgets/subtitle-dialog-ui';
 import type { TranscriptTrimmer } from '../widgets/transcript-trimmer';
@@ -267,135 +258,12 @@ export type CopyPatch = Partial<
 >;
 
 /**
- * What the folders of the editor offer one another through the record. A module imports what lies below it, and calls
- * through the record what lies above it or repaints; so painters and callbacks may call in circles while no import
- * does. From the bottom: widgets, core, cards, blur, sound, subtitles, stage, headlines, export, trim, panels, and the
- * session's own files. `render…` and `update…` paint what the record says; whoever changes it calls them.
+ * What the modules of the editor offer one another through the record. Each declares its calls beside the functions that
+ * they lead to. A module imports what lies below it, and calls through the record what lies above it or repaints; so
+ * painters and callbacks may call in circles while no import does. From the bottom: widgets, core, cards, blur, sound,
+ * subtitles, stage, headlines, export, trim, panels, and the session's own files.
  */
-export interface EditorCalls
-  extends CardCalls,
-    BlurCalls,
-    SubtitleCalls,
-    StageCalls,
-    HeadlineCalls,
-    ExportCalls,
-    TrimCalls,
-    PanelCalls,
-    SessionCalls {}
-
-/** The calls of `cards/`: the recommended parts of the source. */
-export interface CardCalls {
-  /** What the trimmer calls when its waveform is there, or when the creator wants other cards. */
-  readonly analysisCallbacks: Required<
-    Pick<RangeCallbacks, 'onWaveformReady'> &
-      Pick<RecommendationCallbacks, 'onRecommendationKindChange' | 'onMusicTuningChange'>
-  >;
-  /** Looks for cards anew and answers the cards as they are then. Never changes the clip. */
-  refreshRecommendations(count?: number, kind?: RecommendKind): Recommendation[];
-  takeVideoCaptions(captions: VideoCaptions): void;
-  /** The card becomes the clip: range and cuts, and what `take` doesn't exclude. The caller brackets the trim edit. */
-  applyCard(card: Recommendation, take?: { headline?: boolean; commentary?: boolean; cues?: boolean }): void;
-  /** Copies corrected subtitles into the card of this range, so that choosing it again loses nothing. */
-  keepCuesInCard(): void;
-  /** Writes the state of the cards into `p`. */
-  syncProjectRecState(): void;
-  /** Shows the cards as they are now in the trimmer. */
-  showCards(): void;
-}
-
-/** The calls of `blur/`: the boxes that cover parts of the picture. */
-export interface BlurCalls {
-  renderBlurBoxes(): void;
-  renderTrimBlurTool(): void;
-  /** Adds a box that is shown from `start` to `end`. A missing time leaves that side open. */
-  addBlurBoxForRange(start?: number, end?: number, message?: string): void;
-}
-
-/** The calls of `subtitles/`. */
-export interface SubtitleCalls {
-  /** Opens the dialog in which all lines of the clip are corrected. */
-  editTimedSubtitles(): void;
-}
-
-/** The calls of `stage/`: the picture, its playback and the tools around it. */
-export interface StageCalls {
-  /** Paints the stage and its labels. */
-  updateVisual(): void;
-  /** Runs `updateVisual` once after the next paint, however often it is asked for: the control that was used answers first. */
-  updateVisualSoon(): void;
-  updateCaptionPreview(): void;
-  updatePlayback(): void;
-  /** Ends a range preview, pauses, and shows this moment on the stage and in the trimmer. */
-  seekStage(time: number): void;
-  /** Plays one subtitle line alone. A second call with the same key stops it. */
-  playSingleCueLine(line: Pick<SingleCueLine, 'start' | 'text'> & Partial<SingleCueLine>): void;
-  stopSingleCuePlay(options?: { pauseVideo?: boolean }): void;
-  renderScaleTool(): void;
-  renderBgmTool(): void;
-  syncStageAudio(): void;
-}
-
-/** The calls of `headlines/`: headline and commentary of the clip, of its cards and of its segments. */
-export interface HeadlineCalls {
-  /** Writes the commentary anew unless the creator has edited it. */
-  syncAutoReinterpretation(): void;
-  resolveActiveCopyTarget(): CopyTarget;
-  /** The texts of the target that is being edited. `shown` is `p`, or its translated copy. */
-  activeCopySnapshot(shown?: Editable): CopySnapshot;
-  copyTargetTabsMarkup(): Markup;
-  applyCopyPatchToActiveTarget(patch?: CopyPatch): void;
-  selectCopyTarget(target: CopyTargetId, options?: { seekVideo?: boolean }): void;
-  syncProjectSegmentCopy(): void;
-  runAiTitleRecommendation(options?: TextOptions & { perSegment?: boolean; forceShared?: boolean }): Promise<void>;
-  runRecommendReinterpretation(options?: TextOptions): Promise<void>;
-}
-
-/** The calls of `export/`: the recording, the result sheet, and the making of several ranges or cards. */
-export interface ExportCalls {
-  exportVideo(): Promise<void>;
-  cancelExport(): void;
-  generateFromManualSelections(options?: { combine?: boolean }): Promise<void>;
-  runRecommendedGeneration(checked: number[], options?: CombinedClip): Promise<void>;
-  showExportResult(output: EditorOutput): void;
-  /** Shows `p` as it is now in the fields and the rights panel of the result sheet. */
-  refreshExportResult(): void;
-  /** Writes the fields of the result sheet, if there is one, into `p`. False when the typed range can't be taken. */
-  applyExportQuickEdits(options?: { notifyError?: boolean }): boolean;
-  stopExportPreview(): void;
-  /** Paints the offer to open the latest finished file again. */
-  paintRecovery(): void;
-}
-
-/** The calls of `trim/`: range, cuts, undo and the collected ranges. */
-export interface TrimCalls {
-  /** Begins a change of range, cuts or lines that can be undone. While one is under way, it begins no other. */
-  beginTrimEdit(): void;
-  /** Ends the change that `beginTrimEdit` began, and records it as one step of undo. */
-  finishTrimEdit(): void;
-  restoreTrimEdit(direction: 'undo' | 'redo'): void;
-  readonly rangeCallbacks: Required<Pick<RangeCallbacks, 'onChange' | 'onCutOut' | 'onResetRange'>>;
-  /** Mounts the list of subtitle lines anew. */
-  showTranscript(): void;
-  /** Writes `p` into the collected range that it edits. Answers the sentence that says why it can't be taken as it is. */
-  syncActiveSelection(): string | undefined;
-  selectManualRange(index: number): void;
-  addManualRange(): void;
-  removeManualRange(index: number): void;
-  restoreManualRange(): void;
-  /** Plays the collected range at `index`; the current range for null, and all of them without an argument. */
-  previewManualRanges(index?: number | null): void;
-  /** Plays the steps one after another, and shows the whole frame meanwhile. */
-  startRangePreview(steps: RangePreviewStep[]): void;
-}
-
-/** The calls of `panels/`: what stands below the tabs. */
-export interface PanelCalls {
-  /** Paints the panel of the open tab, with everything that is mounted in it. */
-  renderControls(): void;
-}
-
-/** The calls of the session's own files, at the top of `editor/`. */
-export interface SessionCalls {
+export interface EditorCalls {
   /** Adds a listener that ends with the session. */
   on<Type extends keyof DocumentEventMap>(
     target: EventTarget,
@@ -404,14 +272,8 @@ export interface SessionCalls {
   ): void;
   /** The first element in the editor's dialog that matches; always null once the session has ended. */
   find<Found extends Element = HTMLElement>(selector: string): Found | null;
-  /** Stores `p`; fails with the sentence of `save`. */
-  persist(): Promise<void>;
-  /** Asks the editor to close; only the dialog tells whether it did. With `spawningChild` a batch job takes over. */
-  close(options?: { userBack?: boolean; spawningChild?: boolean }): Promise<void>;
   /** The file that the stage plays; that of the sample video is fetched. */
   readSource(): Promise<Blob>;
-  /** Moves the creator to a text field, above the on-screen keyboard. */
-  focusEditorField(selector: string): void;
   /** Claims `subtitleTranslating`; the answer gives it back. Answers undefined, with a notice, while other work has it. */
   startTextWork(): (() => void) | undefined;
 }

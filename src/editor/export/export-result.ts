@@ -25,10 +25,20 @@ import { coverEditor, uncoverEditor } from './overlay';
 import { applyQuickEdits, isOutdated, paintStaleness, quickEditClicks, quickEditMarkup } from './quick-edit';
 import './export-result.css';
 
-type ExportResult = Pick<
-  EditorState,
-  'showExportResult' | 'refreshExportResult' | 'applyExportQuickEdits' | 'stopExportPreview' | 'paintRecovery'
->;
+declare module '../core/state' {
+  interface EditorCalls extends ExportResult {}
+}
+
+interface ExportResult {
+  showExportResult(output: EditorOutput): void;
+  /** Shows `p` as it is now in the fields and the rights panel of the result sheet. */
+  refreshExportResult(): void;
+  /** Writes the fields of the result sheet, if there is one, into `p`. False when the typed range can't be taken. */
+  applyExportQuickEdits(options?: { notifyError?: boolean }): boolean;
+  stopExportPreview(): void;
+  /** Paints the offer to open the latest finished file again. */
+  paintRecovery(): void;
+}
 
 /**
  * The calls of the result sheet, on which the finished video is watched, saved and handed on, or corrected and made

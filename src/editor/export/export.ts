@@ -24,8 +24,17 @@ import { storeEditorOutput } from './outputs';
 import { coverEditor, uncoverEditor } from './overlay';
 import './export.css';
 
+declare module '../core/state' {
+  interface EditorCalls extends VideoExport {}
+}
+
+interface VideoExport {
+  exportVideo(): Promise<void>;
+  cancelExport(): void;
+}
+
 /** Turns the open project into a video file, in real time and on the stage itself. */
-export function exporting(editor: EditorState): Pick<EditorState, 'exportVideo' | 'cancelExport'> {
+export function exporting(editor: EditorState): VideoExport {
   return {
     exportVideo: () => exportVideo(editor),
     cancelExport: () => editor.exportRun && endRun(editor, editor.exportRun),

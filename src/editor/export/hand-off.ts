@@ -17,10 +17,17 @@ import { cleanTranscriptCues } from '../cards/cue-data';
 import type { EditorContext, ManualClipsJob } from '../core/context';
 import type { CombinedClip, EditorState } from '../core/state';
 
+declare module '../core/state' {
+  interface EditorCalls extends HandOff {}
+}
+
+interface HandOff {
+  generateFromManualSelections(options?: { combine?: boolean }): Promise<void>;
+  runRecommendedGeneration(checked: number[], options?: CombinedClip): Promise<void>;
+}
+
 /** Collected ranges and ticked cards become shorts: the editor closes, and the batch maker takes the clips. */
-export function handOff(
-  editor: EditorState,
-): Pick<EditorState, 'generateFromManualSelections' | 'runRecommendedGeneration'> {
+export function handOff(editor: EditorState): HandOff {
   return {
     generateFromManualSelections: ({ combine = false } = {}) =>
       makeShorts(editor, () => {

@@ -14,10 +14,17 @@ import { tellProgress } from '../core/status-line';
 import { type CopyMessages, eachHeadlineMessages, headlineMessages, noteMessages } from './ai-copy-texts';
 import { type CopyRequest, type WrittenCopy, writeCopy } from './copy-writers';
 
+declare module '../core/state' {
+  interface EditorCalls extends AiCopy {}
+}
+
+interface AiCopy {
+  runAiTitleRecommendation(options?: TextOptions & { perSegment?: boolean; forceShared?: boolean }): Promise<void>;
+  runRecommendReinterpretation(options?: TextOptions): Promise<void>;
+}
+
 /** Has headlines and commentaries written, for one part of the clip or for all of it. */
-export function aiCopy(
-  editor: EditorState,
-): Pick<EditorState, 'runAiTitleRecommendation' | 'runRecommendReinterpretation'> {
+export function aiCopy(editor: EditorState): AiCopy {
   return {
     runAiTitleRecommendation: (options = {}) => recommendHeadline(editor, options),
     runRecommendReinterpretation: (options = {}) =>

@@ -12,16 +12,21 @@ import type { CopyPatch, CopySnapshot, CopyTarget, CopyTargetId, EditorClick, Ed
 import { trimStep } from '../core/trim-step';
 import './copy-targets.css';
 
-type CopyTargets = Pick<
-  EditorState,
-  | 'resolveActiveCopyTarget'
-  | 'activeCopySnapshot'
-  | 'copyTargetTabsMarkup'
-  | 'applyCopyPatchToActiveTarget'
-  | 'selectCopyTarget'
-  | 'syncProjectSegmentCopy'
-  | 'syncAutoReinterpretation'
->;
+declare module '../core/state' {
+  interface EditorCalls extends CopyTargets {}
+}
+
+interface CopyTargets {
+  resolveActiveCopyTarget(): CopyTarget;
+  /** The texts of the target that is being edited. `shown` is `p`, or its translated copy. */
+  activeCopySnapshot(shown?: Editable): CopySnapshot;
+  copyTargetTabsMarkup(): Markup;
+  applyCopyPatchToActiveTarget(patch?: CopyPatch): void;
+  selectCopyTarget(target: CopyTargetId, options?: { seekVideo?: boolean }): void;
+  syncProjectSegmentCopy(): void;
+  /** Writes the commentary anew unless the creator has edited it. */
+  syncAutoReinterpretation(): void;
+}
 
 /** Whose headline and commentary the creator writes: the clip's, those of a card, or of a segment of a combined clip. */
 export function copyTargets(editor: EditorState): CopyTargets {

@@ -11,8 +11,17 @@ import { ratioPanel, stylePanel } from './frame-panels';
 import { textPanel } from './text-panel';
 import '../core/panels.css';
 
+declare module '../core/state' {
+  interface EditorCalls extends PanelPainter {}
+}
+
+interface PanelPainter {
+  /** Paints the panel of the open tab, with everything that is mounted in it. */
+  renderControls(): void;
+}
+
 /** The painter of the panel below the tabs. */
-export function controls(editor: EditorState): Pick<EditorState, 'renderControls'> {
+export function controls(editor: EditorState): PanelPainter {
   return { renderControls: () => renderControls(editor) };
 }
 

@@ -6,7 +6,18 @@ import { clamp } from '../../timeline/times';
 import { hasMovingTexts, playedCuts } from '../core/stage-data';
 import type { EditorState, SingleCueLine } from '../core/state';
 
-type StagePlayback = Pick<EditorState, 'updatePlayback' | 'seekStage' | 'playSingleCueLine' | 'stopSingleCuePlay'>;
+declare module '../core/state' {
+  interface EditorCalls extends StagePlayback {}
+}
+
+interface StagePlayback {
+  updatePlayback(): void;
+  /** Ends a range preview, pauses, and shows this moment on the stage and in the trimmer. */
+  seekStage(time: number): void;
+  /** Plays one subtitle line alone. A second call with the same key stops it. */
+  playSingleCueLine(line: Pick<SingleCueLine, 'start' | 'text'> & Partial<SingleCueLine>): void;
+  stopSingleCuePlay(options?: { pauseVideo?: boolean }): void;
+}
 
 /** Playing on the stage: what is kept of the source, one line alone, and the row of controls under it. */
 export function stagePlayback(editor: EditorState): StagePlayback {

@@ -13,7 +13,17 @@ import { shownProject, stageTime, stageView, videoScale } from '../core/stage-da
 import type { EditorState } from '../core/state';
 import { paintLabels } from './stage-labels';
 
-type StagePainters = Pick<EditorState, 'updateVisual' | 'updateVisualSoon' | 'updateCaptionPreview'>;
+declare module '../core/state' {
+  interface EditorCalls extends StagePainters {}
+}
+
+interface StagePainters {
+  /** Paints the stage and its labels. */
+  updateVisual(): void;
+  /** Runs `updateVisual` once after the next paint, however often it is asked for: the control that was used answers first. */
+  updateVisualSoon(): void;
+  updateCaptionPreview(): void;
+}
 
 /** The painters of the stage. The frame is drawn by the painter of the finished file, over the playing video. */
 export function stagePainters(editor: EditorState): StagePainters {

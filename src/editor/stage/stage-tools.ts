@@ -12,10 +12,18 @@ import type { EditorClick, EditorField, EditorState } from '../core/state';
 import { createEditorPreview } from '../widgets/zoom-viewer';
 import { renderScaleTool, scaleClicks, scaleSlider } from './stage-scale';
 
+declare module '../core/state' {
+  interface EditorCalls extends StageToolCalls {}
+}
+
+interface StageToolCalls {
+  renderScaleTool(): void;
+  renderBgmTool(): void;
+  syncStageAudio(): void;
+}
+
 /** Scale, sound and the buttons of the stage. */
-export function stageTools(
-  editor: EditorState,
-): Pick<EditorState, 'renderScaleTool' | 'renderBgmTool' | 'syncStageAudio'> {
+export function stageTools(editor: EditorState): StageToolCalls {
   return {
     renderScaleTool: () => renderScaleTool(editor),
     renderBgmTool: () => renderBgmTool(editor),

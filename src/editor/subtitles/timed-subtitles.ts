@@ -4,8 +4,17 @@ import { isAtWork } from '../core/busy';
 import type { EditorState } from '../core/state';
 import { openSubtitleEditor } from '../widgets/subtitle-dialog-ui';
 
+declare module '../core/state' {
+  interface EditorCalls extends TimedSubtitles {}
+}
+
+interface TimedSubtitles {
+  /** Opens the dialog in which all lines of the clip are corrected. */
+  editTimedSubtitles(): void;
+}
+
 /** The way to the dialog in which all subtitle lines are corrected. */
-export function timedSubtitles(editor: EditorState): Pick<EditorState, 'editTimedSubtitles'> {
+export function timedSubtitles(editor: EditorState): TimedSubtitles {
   return { editTimedSubtitles: () => editTimedSubtitles(editor) };
 }
 

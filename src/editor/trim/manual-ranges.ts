@@ -2,23 +2,35 @@ import type { ClipRange, EditingFields, ManualSelection, TimeSpan } from '../../
 import { messageOf } from '../../shared/text';
 import { keptSegments, linesHeard, totalSeconds } from '../../timeline/kept-time';
 import { addManualSelection, manualClipSelection } from '../../timeline/manual-clips';
-import { nextRange, previewSteps, removeQueuedRange, restoreQueuedRange } from '../../timeline/range-list';
+import {
+  nextRange,
+  previewSteps,
+  type RangePreviewStep,
+  removeQueuedRange,
+  restoreQueuedRange,
+} from '../../timeline/range-list';
 import { trimViewport } from '../../timeline/trim-range';
 import { fieldsOfRange } from '../cards/clip-edits';
 import { cleanTranscriptCues } from '../cards/cue-data';
 import { repaint } from '../core/changed';
 import type { EditorState } from '../core/state';
 
-type ManualRanges = Pick<
-  EditorState,
-  | 'syncActiveSelection'
-  | 'selectManualRange'
-  | 'addManualRange'
-  | 'removeManualRange'
-  | 'restoreManualRange'
-  | 'previewManualRanges'
-  | 'startRangePreview'
->;
+declare module '../core/state' {
+  interface EditorCalls extends ManualRanges {}
+}
+
+interface ManualRanges {
+  /** Writes `p` into the collected range that it edits. Answers the sentence that says why it can't be taken as it is. */
+  syncActiveSelection(): string | undefined;
+  selectManualRange(index: number): void;
+  addManualRange(): void;
+  removeManualRange(index: number): void;
+  restoreManualRange(): void;
+  /** Plays the collected range at `index`; the current range for null, and all of them without an argument. */
+  previewManualRanges(index?: number | null): void;
+  /** Plays the steps one after another, and shows the whole frame meanwhile. */
+  startRangePreview(steps: RangePreviewStep[]): void;
+}
 
 /** Ranges of the source that are collected for shorts of their own. The working copy edits one of them, or none. */
 export function manualRanges(editor: EditorState): ManualRanges {

@@ -17,8 +17,17 @@ import { markPlayingLine } from '../stage/stage-media';
 import { mountTranscriptTrimmer, type TranscriptLine, transcriptBoundary } from '../widgets/transcript-trimmer';
 import { transcriptLines } from './transcript-lines';
 
+declare module '../core/state' {
+  interface EditorCalls extends TranscriptList {}
+}
+
+interface TranscriptList {
+  /** Mounts the list of subtitle lines anew. */
+  showTranscript(): void;
+}
+
 /** The list of spoken lines in the trim tab, and what choosing among them does to the clip. */
-export function transcriptList(editor: EditorState): Pick<EditorState, 'showTranscript'> {
+export function transcriptList(editor: EditorState): TranscriptList {
   return { showTranscript: () => showTranscript(editor) };
 }
 

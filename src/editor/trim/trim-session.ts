@@ -12,13 +12,25 @@ import {
   undoTrim,
 } from '../../timeline/trim-history';
 import type { CutOutResult } from '../../timeline/trim-range';
+import type { RangeCallbacks } from '../../trimmer/audio-trimmer';
 import { clipCard, loneCard, workOnCard } from '../cards/card-list';
 import { addLinesAtEdges, fieldsOfRange, fitCards, keptAfterMove, setSubtitles } from '../cards/clip-edits';
 import { recTranscriptCues } from '../cards/cue-data';
 import { changed, changedInPlace } from '../core/changed';
 import type { EditorState } from '../core/state';
 
-type TrimSession = Pick<EditorState, 'beginTrimEdit' | 'finishTrimEdit' | 'restoreTrimEdit' | 'rangeCallbacks'>;
+declare module '../core/state' {
+  interface EditorCalls extends TrimSession {}
+}
+
+interface TrimSession {
+  /** Begins a change of range, cuts or lines that can be undone. While one is under way, it begins no other. */
+  beginTrimEdit(): void;
+  /** Ends the change that `beginTrimEdit` began, and records it as one step of undo. */
+  finishTrimEdit(): void;
+  restoreTrimEdit(direction: 'undo' | 'redo'): void;
+  readonly rangeCallbacks: Required<Pick<RangeCallbacks, 'onChange' | 'onCutOut' | 'onResetRange'>>;
+}
 
 /** Changes of the range and its cuts, each of which can be undone, and what the trimmer tells of them. */
 export function trimSession(editor: EditorState): TrimSession {
