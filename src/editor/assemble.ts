@@ -1,6 +1,6 @@
 import { blurTool } from './blur/blur-tool';
 import { cardToClip } from './cards/apply-card';
-import { recommendations } from './cards/rec-state';
+import { recommendations } from './cards/card-state';
 import type { EditorCalls, EditorState } from './core/state';
 import { exporting } from './export/export';
 import { exportResult } from './export/export-result';

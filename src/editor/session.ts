@@ -7,8 +7,8 @@ import { tellFailure } from '../shared/room';
 import { messageOf } from '../shared/text';
 import { trimHistory } from '../timeline/trim-history';
 import { assembleEditor } from './assemble';
-import { fillCards, writeCommentary } from './cards/card-copy';
-import { isShaped } from './cards/card-list';
+import { ensureAllWaveRecCopies, syncAutoReinterpretation } from './cards/card-copy';
+import { hasSavedTrimEdits } from './cards/card-list';
 import { isPlannedClip } from './cards/fill-in';
 import { handleClick } from './click-actions';
 import type { Editable, EditorContext, EditorSession } from './core/context';
@@ -119,11 +119,11 @@ const finite = (value: number | undefined) => (Number.isFinite(value) ? value : 
 /** Fills in the texts that are written by rule, and notes what counts as stored after that. */
 function fillTexts(editor: EditorState): void {
   const { p, context, manualSelections, activeManualIndex } = editor;
-  fillCards(editor);
+  ensureAllWaveRecCopies(editor);
   if (!isPlannedClip(editor)) {
-    const isNew = !editor.waveRecommendations.length && !isShaped(editor);
+    const isNew = !editor.waveRecommendations.length && !hasSavedTrimEdits(editor);
     editor.storesFillings = isNew || Boolean(context.recommendMode);
-    writeCommentary(editor);
+    syncAutoReinterpretation(editor);
   }
   editor.syncProjectRecState();
   const active = manualSelections[activeManualIndex];

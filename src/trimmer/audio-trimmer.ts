@@ -7,8 +7,8 @@ import { patchMarkup } from '../shared/patch';
 import { isTextFieldElement } from '../shared/text-field';
 import { clamp } from '../timeline/times';
 import { trimViewport } from '../timeline/trim-range';
-import { type Actions, recChanges, recClicks, recInputs } from './rec-actions';
-import { renderRecommendations } from './rec-panel';
+import { type Actions, recChanges, recClicks, recInputs } from './card-actions';
+import { renderRecommendations } from './card-panel';
 import { afterNextPaint, batch } from './trimmer-batch';
 import { endEdit } from './trimmer-edits';
 import type { AudioTrimmer, AudioTrimmerOptions, NewRecommendationOptions } from './trimmer-options';
@@ -35,7 +35,7 @@ import {
   widgetView,
 } from './trimmer-view';
 import { draw, drawOverview } from './trimmer-wave';
-import './rec-panel.css';
+import './card-panel.css';
 import './trimmer.css';
 import './trimmer-wave.css';
 

@@ -2,7 +2,7 @@ import type { TimeSpan } from '../model/ranges';
 import { allRangesView } from '../timeline/range-list';
 import { tenth } from '../timeline/times';
 import { moveTrim, parseTrimTime, trimEdge } from '../timeline/trim-range';
-import type { Actions } from './rec-actions';
+import type { Actions } from './card-actions';
 import { beginEdit, commit, edit, endEdit, seek, stopPreview } from './trimmer-edits';
 import { isRecMatch, type Trimmer } from './trimmer-state';
 import {

@@ -11,7 +11,7 @@ import { changedInPlace, repaint } from '../core/changed';
 import type { EditorState } from '../core/state';
 import { trimStep } from '../core/trim-step';
 import { cardClip, takeCommentary, takeHeadline } from './card-clip';
-import { fillCard } from './card-copy';
+import { ensureWaveRecCopy } from './card-copy';
 import {
   chooseCard,
   clipCard,
@@ -26,7 +26,7 @@ import {
 import { setCardLines, setSubtitles } from './clip-edits';
 import { recTranscriptCues } from './cue-data';
 import { fillIn, isPlannedClip } from './fill-in';
-import { musicPhrase } from './source-facts';
+import { currentMusicPhrase } from './source-facts';
 
 /**
  * What follows when the creator works with the cards in the trimmer. The trimmer has copies; the cards of the record
@@ -39,7 +39,7 @@ export function cardCallbacks(editor: EditorState): Required<RecommendationCallb
     onMusicTuningChange: analysisCallbacks.onMusicTuningChange,
     onRecommendationCountChange(count) {
       editor.refreshRecommendations(count);
-      const what = editor.waveRecKind === 'music' ? musicPhrase(editor).shortLabel : '추천';
+      const what = editor.waveRecKind === 'music' ? currentMusicPhrase(editor).shortLabel : '추천';
       toast(`${what} 구간을 ${count}개로 다시 분석했어요.`);
     },
     onDismissMusicSuggestion() {
@@ -96,7 +96,7 @@ export function cardCallbacks(editor: EditorState): Required<RecommendationCallb
 /** The card at a place, with all its texts. */
 function cardAt(editor: EditorState, index: number): Recommendation | undefined {
   const card = editor.waveRecommendations[index];
-  if (card) fillCard(editor, card, index);
+  if (card) ensureWaveRecCopy(editor, card, index);
   return card;
 }
 

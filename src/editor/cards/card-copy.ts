@@ -6,12 +6,12 @@ import type { SubtitleCue } from '../../model/transcript';
 import { type Speech, spokenSummary } from '../../recommend/waveform-recommendations';
 import { linesHeard } from '../../timeline/kept-time';
 import { overlapSeconds } from '../../timeline/times';
-import { fillCardTexts } from '../../trimmer/rec-cards';
-import { playedCuts } from '../core/stage-data';
+import { fillCardTexts } from '../../trimmer/card-lines';
+import { activePlaybackCuts } from '../core/stage-data';
 import type { CopyTarget, EditorState } from '../core/state';
 import { cardClip } from './card-clip';
 import { cleanTranscriptCues, recTranscriptCues } from './cue-data';
-import { sourceTitle } from './source-facts';
+import { sourceTitleHint } from './source-facts';
 
 // Headlines and commentaries that are written by rule, for cards, for their segments, and for the clip.
 
@@ -20,7 +20,7 @@ export const textOf = (lines: readonly { text: string }[]): string =>
 
 export function copyOptions(editor: EditorState): CopyOptions {
   const { waveMusicPhraseStyle, waveMusicCustomPhrase } = editor;
-  return { title: sourceTitle(editor), phraseStyle: waveMusicPhraseStyle, customPhrase: waveMusicCustomPhrase };
+  return { title: sourceTitleHint(editor), phraseStyle: waveMusicPhraseStyle, customPhrase: waveMusicCustomPhrase };
 }
 
 /** What is known to be said: the transcript, else what was recognised for the subtitles. */
@@ -29,7 +29,7 @@ const knownSpeech = ({ editorTranscript, p }: EditorState): Speech =>
 
 /** The lines that are said in the kept time. */
 function keptRangeCues({ p, duration, editorTranscript = [] }: EditorState): Speech {
-  const kept = playedCuts(p) ?? [{ start: p.start || 0, end: p.end || duration || 60 }];
+  const kept = activePlaybackCuts(p) ?? [{ start: p.start || 0, end: p.end || duration || 60 }];
   const speech: Speech = p.subtitleCues?.length ? p.subtitleCues : editorTranscript;
   return speech.filter(line => kept.some(segment => overlapSeconds(line, segment) >= 0.05));
 }
@@ -56,14 +56,14 @@ export function speechOf(editor: EditorState, { kind, item }: CopyTarget): Speec
 }
 
 /** Gives a card the texts that it lacks. */
-export function fillCard(editor: EditorState, card: Recommendation, index = 0): void {
+export function ensureWaveRecCopy(editor: EditorState, card: Recommendation, index = 0): void {
   card.label ||= `추천 ${index + 1}`;
   const options = { ...copyOptions(editor), kind: card.recommendKind ?? editor.waveRecKind };
   fillCardTexts(card, options, () => linesOfCard(editor, card));
 }
 
-export function fillCards(editor: EditorState): void {
-  for (const [index, card] of editor.waveRecommendations.entries()) fillCard(editor, card, index);
+export function ensureAllWaveRecCopies(editor: EditorState): void {
+  for (const [index, card] of editor.waveRecommendations.entries()) ensureWaveRecCopy(editor, card, index);
 }
 
 const cardsByStart = ({ waveRecommendations }: EditorState, indices: number[]) =>
@@ -74,12 +74,15 @@ const cardsByStart = ({ waveRecommendations }: EditorState, indices: number[]) =
     })
     .sort((a, b) => a.card.start - b.card.start);
 
-export function segmentCopyOf(editor: EditorState, indices = editor.selectedWaveRecs): SegmentCopyEntry[] | undefined {
+export function buildSegmentCopyList(
+  editor: EditorState,
+  indices = editor.selectedWaveRecs,
+): SegmentCopyEntry[] | undefined {
   const cards = cardsByStart(editor, indices);
   if (cards.length < 2) return undefined;
   const { p } = editor;
   return cards.map(({ card, index }) => {
-    fillCard(editor, card, index);
+    ensureWaveRecCopy(editor, card, index);
     const { start, end } = cardClip(card);
     return {
       recIndex: index,
@@ -94,10 +97,10 @@ export function segmentCopyOf(editor: EditorState, indices = editor.selectedWave
 }
 
 /** What the texts of a combined clip are written from: its cards, or the pieces that are left of a cut one. */
-export function copyItems(editor: EditorState, indices = editor.selectedWaveRecs): CopyItem[] {
+export function selectedRecommendationItems(editor: EditorState, indices = editor.selectedWaveRecs): CopyItem[] {
   const cards = cardsByStart(editor, indices);
   if (cards.length > 1) return cards.map(({ card, index }) => itemOfCard(editor, card, index));
-  const pieces = playedCuts(editor.p) ?? [];
+  const pieces = activePlaybackCuts(editor.p) ?? [];
   if (pieces.length < 2) return [];
 
   const { editorTranscript, waveRecKind } = editor;
@@ -125,12 +128,12 @@ function itemOfCard(editor: EditorState, card: Recommendation, index: number): C
 }
 
 /** Writes the commentary of the clip as a whole. A rule that finds nothing to say leaves the one that there is. */
-export function writeCommentary(editor: EditorState, { force = false } = {}): void {
+export function syncAutoReinterpretation(editor: EditorState, { force = false } = {}): void {
   const { p, waveRecKind: kind } = editor;
   p.showReinterpretation ??= true;
   if (p.reinterpretationEdited && !force) return;
   const { headline, transcript, note } = p;
-  const items = copyItems(editor);
+  const items = selectedRecommendationItems(editor);
   const written = items.length
     ? buildCombinedReinterpretationNote(items, { ...copyOptions(editor), headline, kind })
     : buildReinterpretationNote({

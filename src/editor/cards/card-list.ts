@@ -3,9 +3,9 @@ import type { SubtitleCue } from '../../model/transcript';
 import { cardOfClip } from '../../trimmer/trimmer-state';
 import { changedInPlace } from '../core/changed';
 import type { CopyTargetId, EditorState } from '../core/state';
-import { segmentCopyOf } from './card-copy';
+import { buildSegmentCopyList } from './card-copy';
 import { cleanTranscriptCues } from './cue-data';
-import { musicSuggestion } from './source-facts';
+import { currentMusicSuggestion } from './source-facts';
 
 // The cards of the open editor. In memory each is known by its record, which a new search keeps; what is stored and what
 // the trimmer tells names its place in the list.
@@ -50,12 +50,12 @@ export const isEditedCard = ({ _cuesEdited, _origCues, cuts }: Recommendation): 
   Boolean(_cuesEdited || _origCues || cuts?.length);
 
 /** The place of the best card in the list. */
-export function bestCardIndex({ waveRecKind, waveRecommendations: cards }: EditorState): number {
+export function defaultRecIndex({ waveRecKind, waveRecommendations: cards }: EditorState): number {
   return Math.max(0, waveRecKind === 'music' ? cards.findIndex(card => card.isPeakClimax) : 0);
 }
 
 /** Whether the creator has chosen what the clip is made of. A new project has the range from 0 to 10 s. */
-export function isShaped({ p, manualSelections, waveRecommendations }: EditorState): boolean {
+export function hasSavedTrimEdits({ p, manualSelections, waveRecommendations }: EditorState): boolean {
   const isNewRange = Math.abs(p.start || 0) <= 0.05 && Math.abs((p.end || 10) - 10) <= 0.25;
   return (
     !isNewRange ||
@@ -74,7 +74,7 @@ export function chooseCard(editor: EditorState, index: number): void {
 /** Makes several ticked cards the segments of one short, each with its texts. */
 export function joinTickedCards(editor: EditorState): void {
   const { p } = editor;
-  p.segmentCopy = segmentCopyOf(editor);
+  p.segmentCopy = buildSegmentCopyList(editor);
   if (p.segmentCopy) p.segmentCopyMode ??= 'per-segment';
 }
 
@@ -101,7 +101,7 @@ export function cardOptions(editor: EditorState) {
     musicPreRoll: editor.waveMusicPreRoll,
     musicPhraseStyle: editor.waveMusicPhraseStyle,
     musicCustomPhrase: editor.waveMusicCustomPhrase,
-    musicSuggestion: musicSuggestion(editor),
+    musicSuggestion: currentMusicSuggestion(editor),
     segmentCopyMode: editor.p.segmentCopyMode ?? 'per-segment',
   } as const;
 }

@@ -4,7 +4,7 @@ import type { Recommendation } from '../../model/recommendation';
 import type { TranscriptSegment } from '../../model/transcript';
 import { testCard } from '../../recommend/testing';
 import { setMarkup } from '../../shared/html';
-import { type CardSource, cuesForRecommendation, ensureRecCopyFields } from '../../trimmer/rec-cards';
+import { type CardSource, cuesForRecommendation, ensureRecCopyFields } from '../../trimmer/card-lines';
 import type { Editable } from '../core/context';
 import type { EditorState } from '../core/state';
 import { copyTargetClicks, copyTargets, showCopyTarget } from '../headlines/copy-targets';
@@ -12,9 +12,9 @@ import { testEditor } from '../testing';
 import { trimSession } from '../trim/trim-session';
 import { cardToClip } from './apply-card';
 import { cardCallbacks } from './card-callbacks';
-import { fillCard, fillCards, segmentCopyOf } from './card-copy';
-import { recommendations } from './rec-state';
-import { sourceTitle } from './source-facts';
+import { buildSegmentCopyList, ensureAllWaveRecCopies, ensureWaveRecCopy } from './card-copy';
+import { recommendations } from './card-state';
+import { sourceTitleHint } from './source-facts';
 
 const line = (start: number, end: number, text: string): TranscriptSegment => ({ start, end, text });
 
@@ -204,10 +204,10 @@ test('what a card tells of itself never gets into the video; what is recognised 
   const found = (start: number) =>
     card(start, start + 20, { source: 'waveform', summary: '추천 핵심 구간', headline: '', reinterpretationNote: '' });
   const editor = openCards({ editorTranscript: undefined, waveRecommendations: [found(30), found(100)] });
-  fillCards(editor);
+  ensureAllWaveRecCopies(editor);
   expect(editor.waveRecommendations).toMatchObject([{ headline: '' }, { headline: '', reinterpretationNote: '' }]);
   editor.p.subtitleCues = [line(101, 105, '김치찌개에는 묵은 김치를 넣어요')];
-  fillCards(editor);
+  ensureAllWaveRecCopies(editor);
   expect(editor.waveRecommendations.map(({ headline }) => headline)).toEqual([
     '',
     expect.stringContaining('묵은 김치'),
@@ -219,9 +219,9 @@ test('a card has the same texts whether the editor or the trimmer fills them in'
   const editor = openCards({ editorTranscript: [only] }, { title: '여름 피부 관리' });
   const empty = card(30, 50, { headline: '', reinterpretationNote: '' });
   const filled = structuredClone(empty);
-  fillCard(editor, filled);
+  ensureWaveRecCopy(editor, filled);
   const music = { targetDuration: 26, preRoll: 3, phraseStyle: 'killing', customPhrase: '' } as const;
-  const source: CardSource = { allCues: [only], recommendKind: 'talk', music, title: sourceTitle(editor) };
+  const source: CardSource = { allCues: [only], recommendKind: 'talk', music, title: sourceTitleHint(editor) };
   cuesForRecommendation(source, empty);
   ensureRecCopyFields(source, empty);
   expect(filled).toMatchObject({ headline: empty.headline, reinterpretationNote: empty.reinterpretationNote });
@@ -336,7 +336,7 @@ test('the requests of a card reach the writer with the card that they are for', 
 
 test('a tap on a card’s tab leaves the common headline of a joined short on the screen', () => {
   const editor = openCards({ selectedWaveRecs: [0, 1] }, { segmentCopyMode: 'shared', headline: '공통 제목' });
-  editor.p.segmentCopy = segmentCopyOf(editor);
+  editor.p.segmentCopy = buildSegmentCopyList(editor);
   copyTargetClicks[0]?.run(editor, 'rec:1', editor.dialog);
   expect(captionVisualAtTime(editor.p, 101).headline).toBe('공통 제목');
 });

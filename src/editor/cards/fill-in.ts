@@ -1,7 +1,7 @@
 import { settle } from '../core/changed';
 import type { Editable, EditorContext } from '../core/context';
 import type { EditorState } from '../core/state';
-import { fillCards } from './card-copy';
+import { ensureAllWaveRecCopies } from './card-copy';
 
 // Looking is no edit, by two rules:
 // 1. What the editor fills in by itself goes through `fillIn`. It is stored with the next edit and never causes a save.
@@ -18,7 +18,7 @@ export function fillIn(editor: EditorState, change: () => void): void {
   const wasStored = JSON.stringify(editor.p) === editor.lastSaved;
   change();
   // What follows from the change belongs to it: left for later, it would pass for an edit.
-  fillCards(editor);
+  ensureAllWaveRecCopies(editor);
   settle(editor);
   if (wasStored && !editor.storesFillings) editor.lastSaved = JSON.stringify(editor.p);
 }

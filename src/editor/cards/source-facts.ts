@@ -6,17 +6,17 @@ import type { EditorState } from '../core/state';
 // What is known of the source before its cards are looked for.
 
 /** The title of the source video, else the project's. */
-export const sourceTitle = ({ p }: EditorState): string => p.sourceYoutubeTitle || p.title || '';
+export const sourceTitleHint = ({ p }: EditorState): string => p.sourceYoutubeTitle || p.title || '';
 
 /** What the best part of a song is called. */
-export const musicPhrase = (editor: EditorState): MusicPhraseMeta =>
+export const currentMusicPhrase = (editor: EditorState): MusicPhraseMeta =>
   resolveMusicPhraseMeta({ phraseStyle: editor.waveMusicPhraseStyle, customPhrase: editor.waveMusicCustomPhrase });
 
 /** Why the source seems to be a song; undefined when it doesn't, is treated as one, or the hint was dismissed. */
-export function musicSuggestion(editor: EditorState): MusicSignals | undefined {
+export function currentMusicSuggestion(editor: EditorState): MusicSignals | undefined {
   const { p, waveRecKind, musicHintDismissed, editorTranscript = p.subtitleCues } = editor;
   if (waveRecKind === 'music' || musicHintDismissed) return undefined;
-  const signals = musicSignals(sourceTitle(editor), p.sourceTags, editorTranscript);
+  const signals = musicSignals(sourceTitleHint(editor), p.sourceTags, editorTranscript);
   return signals.isLikelyMusic ? signals : undefined;
 }
 

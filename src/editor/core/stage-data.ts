@@ -38,7 +38,7 @@ export function startOfPlayback(segments: readonly TimeSpan[], time: number): nu
 }
 
 /** The kept segments by start; undefined when the whole range is kept. */
-export function playedCuts({ cuts }: Pick<Project, 'cuts'>): KeptSegment[] | undefined {
+export function activePlaybackCuts({ cuts }: Pick<Project, 'cuts'>): KeptSegment[] | undefined {
   const played = cuts?.filter(({ start, end }) => end > start).sort((a, b) => a.start - b.start);
   return played?.length ? played : undefined;
 }

@@ -11,7 +11,7 @@ import { keptSeconds, keptSegments, linesHeard } from '../../timeline/kept-time'
 import { manualClipSelection } from '../../timeline/manual-clips';
 import { fitsOneShort, overlapSeconds } from '../../timeline/times';
 import { cardClip } from '../cards/card-clip';
-import { copyItems, fillCards, segmentCopyOf } from '../cards/card-copy';
+import { buildSegmentCopyList, ensureAllWaveRecCopies, selectedRecommendationItems } from '../cards/card-copy';
 import { fieldsOfRange } from '../cards/clip-edits';
 import { cleanTranscriptCues } from '../cards/cue-data';
 import type { EditorContext, ManualClipsJob } from '../core/context';
@@ -118,7 +118,7 @@ function separateCards(editor: EditorState, checked: number[]): EditingFields[] 
 
 function combinedCards(editor: EditorState, checked: number[], options: CombinedClip): EditingFields {
   const { p, duration, waveRecommendations } = editor;
-  fillCards(editor);
+  ensureAllWaveRecCopies(editor);
   const cards = waveRecommendations.filter((_, index) => checked.includes(index)).sort((a, b) => a.start - b.start);
   const pieces = oneAfterTheOther(cards.flatMap(card => piecesOf(cardClip(card))));
   const range = rangeOf(pieces);
@@ -130,7 +130,7 @@ function combinedCards(editor: EditorState, checked: number[], options: Combined
   const typedHeadline = segmentCopyMode === 'shared' && p._globalHeadlineEdited ? p.headline : '';
   const headline = typedHeadline || cards[0]?.headline || p.headline || captionPreset(p.style).headline;
   const typedNote = p.reinterpretationEdited ? p.reinterpretationNote?.trim() : '';
-  const note = () => buildCombinedReinterpretationNote(copyItems(editor, checked), { headline });
+  const note = () => buildCombinedReinterpretationNote(selectedRecommendationItems(editor, checked), { headline });
   const clip = {
     ...p,
     ...range,
@@ -145,7 +145,7 @@ function combinedCards(editor: EditorState, checked: number[], options: Combined
     showReinterpretation,
     reinterpretationNote: typedNote || note() || p.reinterpretationNote || '',
     segmentCopyMode,
-    segmentCopy: segmentCopyOf(editor, checked)?.map(entry => ({
+    segmentCopy: buildSegmentCopyList(editor, checked)?.map(entry => ({
       ...entry,
       showReinterpretation: showReinterpretation && entry.showReinterpretation !== false,
     })),

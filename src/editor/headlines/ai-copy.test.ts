@@ -5,7 +5,7 @@ import type { Recommendation } from '../../model/recommendation';
 import { recommendCommentaryWithOnDevice } from '../../planning/ondevice/ondevice-headline';
 import { recommendRankingCopyWithServer } from '../../planning/server/studio-client';
 import { testCard } from '../../recommend/testing';
-import { recommendations } from '../cards/rec-state';
+import { recommendations } from '../cards/card-state';
 import type { Editable } from '../core/context';
 import type { CopyTargetId, EditorState } from '../core/state';
 import { testEditor } from '../testing';

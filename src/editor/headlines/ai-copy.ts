@@ -5,7 +5,13 @@ import type { TranslationTarget } from '../../model/translation';
 import { spokenSummary } from '../../recommend/waveform-recommendations';
 import { isAbort } from '../../shared/abort';
 import { messageOf } from '../../shared/text';
-import { copyItems, fillCard, segmentCopyOf, speechOf, textOf } from '../cards/card-copy';
+import {
+  buildSegmentCopyList,
+  ensureWaveRecCopy,
+  selectedRecommendationItems,
+  speechOf,
+  textOf,
+} from '../cards/card-copy';
 import { targetOf } from '../cards/card-list';
 import { changed } from '../core/changed';
 import type { Editable } from '../core/context';
@@ -141,7 +147,7 @@ async function recommend(
     ? clipTarget(editor)
     : (cardTarget(editor, targetRecIndex) ?? editor.resolveActiveCopyTarget());
   const isClip = target.kind === 'shared';
-  const items = isClip ? copyItems(editor, customIndices) : [];
+  const items = isClip ? selectedRecommendationItems(editor, customIndices) : [];
   const again = rerecommend || Boolean(target.item[field.recommended]);
   const [working, done, notice] = messagesOf(field.messages, target, items.length, again);
   tellProgress(editor, working);
@@ -183,7 +189,7 @@ async function recommendEach(
   const targets = indices.flatMap(index => cardTarget(editor, index) ?? []);
   for (const target of targets) {
     const card = target.item;
-    fillCard(editor, card, target.index);
+    ensureWaveRecCopy(editor, card, target.index);
     const again = rerecommend || Boolean(card._headlineRecommended);
     const before = card.headline;
     const { text } = await writeCopy(editor, 'headline', requestFor(editor, headline, { target, items: [], again }));
@@ -193,7 +199,7 @@ async function recommendEach(
     Object.assign(card, { headline: text, headlineEdited: true, _headlineRecommended: true });
   }
   p.segmentCopyMode = 'per-segment';
-  p.segmentCopy = segmentCopyOf(editor, indices) ?? p.segmentCopy;
+  p.segmentCopy = buildSegmentCopyList(editor, indices) ?? p.segmentCopy;
   p.headline = targets[0]?.item.headline || p.headline;
   editor.subtitleStatus = done;
   return notice;

@@ -2,7 +2,13 @@ import { buildReinterpretationNote } from '../../copy/commentary';
 import { buildCombinedRecommendationHeadline, buildRecommendationHeadline } from '../../copy/headline';
 import { spokenSummary } from '../../recommend/waveform-recommendations';
 import { html, type Markup } from '../../shared/html';
-import { copyItems, copyOptions, speechOf, textOf, writeCommentary } from '../cards/card-copy';
+import {
+  copyOptions,
+  selectedRecommendationItems,
+  speechOf,
+  syncAutoReinterpretation,
+  textOf,
+} from '../cards/card-copy';
 import { repaint } from '../core/changed';
 import { actionLine, checkRow } from '../core/panel-parts';
 import type { CopyTarget, EditorClick, EditorField, EditorState } from '../core/state';
@@ -120,7 +126,7 @@ function subtitleChip({ p }: EditorState): Markup {
 function headlineFromSpeech(editor: EditorState, target: CopyTarget): string {
   const { p, waveRecKind: kind } = editor;
   const options = { ...copyOptions(editor), kind };
-  const items = target.kind === 'shared' ? copyItems(editor) : [];
+  const items = target.kind === 'shared' ? selectedRecommendationItems(editor) : [];
   if (items.length > 1) return buildCombinedRecommendationHeadline(items, options);
   const lines = speechOf(editor, target);
   const known = { shared: p.caption || p.transcript || p.title, rec: summaryOf(target), seg: '' }[target.kind];
@@ -143,7 +149,7 @@ function noteFromSpeech(editor: EditorState, target: CopyTarget): string {
   // The rule leaves the text that there is when it finds nothing to say.
   const before = p.reinterpretationNote;
   p.reinterpretationNote = '';
-  writeCommentary(editor, { force: true });
+  syncAutoReinterpretation(editor, { force: true });
   const written = p.reinterpretationNote;
   p.reinterpretationNote = before;
   return written;

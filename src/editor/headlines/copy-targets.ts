@@ -3,7 +3,7 @@ import { captionPreset } from '../../model/caption-presets';
 import type { Recommendation } from '../../model/recommendation';
 import { html, type Markup } from '../../shared/html';
 import { cardClip } from '../cards/card-clip';
-import { fillCards, writeCommentary } from '../cards/card-copy';
+import { ensureAllWaveRecCopies, syncAutoReinterpretation } from '../cards/card-copy';
 import { chooseCard, joinTickedCards, loneCard, showCards, tickedCards } from '../cards/card-list';
 import { changed, changedInPlace } from '../core/changed';
 import type { Editable } from '../core/context';
@@ -41,7 +41,7 @@ export function copyTargets(editor: EditorState): CopyTargets {
       const isCombined = (p.cuts?.length ?? 0) > 1 || (p.segmentCopy?.length ?? 0) > 1;
       if (isCombined && tickedCards(editor).length > 1) joinTickedCards(editor);
     },
-    syncAutoReinterpretation: () => writeCommentary(editor),
+    syncAutoReinterpretation: () => syncAutoReinterpretation(editor),
   };
 }
 
@@ -88,7 +88,7 @@ export function showCopyTarget(editor: EditorState): void {
 function resolveTarget(editor: EditorState): CopyTarget {
   const { p, waveRecommendations, activeCopyTarget } = editor;
   const segments = p.segmentCopy ?? [];
-  fillCards(editor);
+  ensureAllWaveRecCopies(editor);
   if (waveRecommendations.length < 2 && segments.length < 2) return { kind: 'shared', index: -1, label: '', item: p };
 
   const wanted = targetAt(editor, activeCopyTarget);

@@ -4,7 +4,7 @@ import { patchMarkup } from '../../shared/patch';
 import type { EditorTab } from '../core/context';
 import type { EditorState } from '../core/state';
 import { showCopyTarget } from '../headlines/copy-targets';
-import { markPlayingLine } from '../stage/stage-media';
+import { syncSingleCueButtons } from '../stage/stage-media';
 import { fillTrimPanel, releaseTrimmer, trimPanel } from '../trim/trim-panel';
 import { captionPanel } from './caption-panel';
 import { ratioPanel, stylePanel } from './frame-panels';
@@ -59,7 +59,7 @@ function renderControls(editor: EditorState): void {
     else fillTrimPanel(editor);
   }
   if (tab === 'ratio') editor.renderScaleTool();
-  markPlayingLine(editor);
+  syncSingleCueButtons(editor);
 }
 
 /**

@@ -3,7 +3,7 @@ import { UNPLAYABLE } from '../../render/recording/source-check';
 import { isAbort } from '../../shared/abort';
 import { html, setMarkup } from '../../shared/html';
 import { clamp } from '../../timeline/times';
-import { hasMovingTexts, playedCuts } from '../core/stage-data';
+import { activePlaybackCuts, hasMovingTexts } from '../core/stage-data';
 import type { EditorState, SingleCueLine } from '../core/state';
 
 declare module '../core/state' {
@@ -47,7 +47,7 @@ export function keepInKeptTime(editor: EditorState): void {
     return;
   }
   if (editor.playbackScope === 'full') return;
-  const cuts = playedCuts(editor.p);
+  const cuts = activePlaybackCuts(editor.p);
   const next = cuts?.find(({ end }) => end - 0.03 > now);
   const isOver = cuts ? !next : now >= p.end;
   if (isOver) video.pause();
@@ -111,7 +111,7 @@ function playLine(editor: EditorState, wanted: Parameters<EditorState['playSingl
   editor.syncStageAudio();
   video.currentTime = start;
   editor.trimmer?.setPlayhead(start, { follow: true });
-  markPlayingLine(editor);
+  syncSingleCueButtons(editor);
   editor.updatePlayback();
   video.play().catch(error => {
     // A pause right after the start is no refusal.
@@ -126,13 +126,13 @@ function stopLine(editor: EditorState, pauseVideo: boolean): void {
   if (!editor.singleCuePlay) return;
   editor.singleCuePlay = undefined;
   editor.syncStageAudio();
-  markPlayingLine(editor);
+  syncSingleCueButtons(editor);
   editor.updateCaptionPreview();
   editor.updatePlayback();
 }
 
 /** Marks the line that plays alone, wherever it has a button. */
-export function markPlayingLine(editor: EditorState): void {
+export function syncSingleCueButtons(editor: EditorState): void {
   const { key, modalRow = -1 } = editor.singleCuePlay ?? {};
   editor.trimmer?.setPlayingCueKey(key);
   editor.transcriptView?.setPlayingCueKey(key);
@@ -182,7 +182,7 @@ function paintPlayButtons({ dialog, icon }: EditorState, isPaused: boolean): voi
 }
 
 /** Gives up on a source that can't be played. What was edited before stays, and is stored at closing. */
-export function refuseSource(editor: EditorState, reason = UNPLAYABLE): void {
+export function unsupported(editor: EditorState, reason = UNPLAYABLE): void {
   editor.ready = false;
   editor.trimmer?.destroy();
   editor.trimmer = undefined;

@@ -6,7 +6,7 @@ import { fieldsOfRange } from '../cards/clip-edits';
 import { fillIn } from '../cards/fill-in';
 import type { EditorState } from '../core/state';
 import { createRangePreview, type PreviewReport } from '../widgets/range-preview';
-import { followPlayback, keepInKeptTime, refuseSource } from './stage-media';
+import { followPlayback, keepInKeptTime, unsupported } from './stage-media';
 import { makePoster } from './stage-paint';
 import { receiveSource } from './stage-source';
 import './stage.css';
@@ -91,7 +91,7 @@ function listenToFailures(editor: EditorState, video: HTMLVideoElement): void {
   });
   editor.on(video, 'error', () => {
     if (!chances || video.error?.code !== MediaError.MEDIA_ERR_DECODE) {
-      refuseSource(editor);
+      unsupported(editor);
       return;
     }
     chances -= 1;

@@ -8,14 +8,14 @@ import { messageOf } from '../../shared/text';
 import { sanitizeProjectCuts } from '../../timeline/tidy-cuts';
 import { clamp, thousandth } from '../../timeline/times';
 import { trimSnapshot } from '../../timeline/trim-history';
-import { writeCommentary } from '../cards/card-copy';
-import { bestCardIndex, isShaped } from '../cards/card-list';
+import { syncAutoReinterpretation } from '../cards/card-copy';
+import { defaultRecIndex, hasSavedTrimEdits } from '../cards/card-list';
+import { LONG_SOURCE, takeFirstSubtitles } from '../cards/card-search';
 import { cleanTranscriptCues } from '../cards/cue-data';
 import { fillIn, isPlannedClip } from '../cards/fill-in';
-import { LONG_SOURCE, takeFirstSubtitles } from '../cards/rec-search';
 import { repaint } from '../core/changed';
 import type { EditorState } from '../core/state';
-import { refuseSource } from './stage-media';
+import { unsupported } from './stage-media';
 
 /** Seconds of source from which the waveform first shows the whole of it. */
 const WIDE_SOURCE = 90;
@@ -29,7 +29,7 @@ export async function receiveSource(editor: EditorState, video: HTMLVideoElement
   // A player that broke meanwhile is loaded again, or refused, by the listener to its failures.
   const isOvertaken = () => editor.abort.signal.aborted || video.error || video.readyState === video.HAVE_NOTHING;
   const duration = await checkSource(video).catch(error => {
-    if (!isOvertaken()) refuseSource(editor, messageOf(error, UNPLAYABLE));
+    if (!isOvertaken()) unsupported(editor, messageOf(error, UNPLAYABLE));
   });
   if (duration && !isOvertaken()) takeSource(editor, video, duration);
 }
@@ -61,7 +61,7 @@ function completeClip(editor: EditorState): void {
   const { p, duration } = editor;
   p.start = clamp(thousandth(p.start || 0), 0, duration - 0.1);
   p.end = clamp(thousandth(p.end ?? 10), p.start + 0.1, duration);
-  editor.hadPriorEdits = isShaped(editor);
+  editor.hadPriorEdits = hasSavedTrimEdits(editor);
 
   const best = takeRecommendations(editor);
   if (best && isFillerHeadline(p.headline)) p.headline = best.headline;
@@ -74,7 +74,7 @@ function completeClip(editor: EditorState): void {
   }
   takeSubtitles(editor);
   sanitizeProjectCuts(p);
-  writeCommentary(editor);
+  syncAutoReinterpretation(editor);
 }
 
 /**
@@ -95,12 +95,12 @@ function takeRecommendations(editor: EditorState): Recommendation | undefined {
   const cards = editor.waveRecommendations;
   if (cards.length) {
     const ticked = editor.selectedWaveRecs.filter(index => cards[index]);
-    editor.selectedWaveRecs = ticked.length ? ticked : [bestCardIndex(editor)];
+    editor.selectedWaveRecs = ticked.length ? ticked : [defaultRecIndex(editor)];
     editor.waveRecStatus = `편집 중이던 추천구간 ${cards.length}개를 이어서 조정합니다`;
   } else {
     editor.refreshRecommendations(editor.waveRecCount, editor.waveRecKind);
   }
-  return editor.waveRecommendations[bestCardIndex(editor)] ?? editor.waveRecommendations[0];
+  return editor.waveRecommendations[defaultRecIndex(editor)] ?? editor.waveRecommendations[0];
 }
 
 /** Whether a headline is empty, or only a word with which people begin to speak. */

@@ -7,7 +7,7 @@ import { playedSeconds } from '../../timeline/kept-time';
 import { renderBlurBoxesSoon } from '../blur/blur-overlay';
 import { isAtWork } from '../core/busy';
 import { repaint } from '../core/changed';
-import { playedCuts, shownProject, startOfPlayback } from '../core/stage-data';
+import { activePlaybackCuts, shownProject, startOfPlayback } from '../core/stage-data';
 import type { EditorClick, EditorField, EditorState } from '../core/state';
 import { createEditorPreview } from '../widgets/zoom-viewer';
 import { renderScaleTool, scaleClicks, scaleSlider } from './stage-scale';
@@ -148,7 +148,7 @@ function togglePlayback(editor: EditorState): void {
   }
   editor.stopSingleCuePlay({ pauseVideo: false });
   const isFree = editor.rangePreview?.active || editor.playbackScope === 'full';
-  if (!isFree) video.currentTime = startOfPlayback(playedCuts(editor.p) ?? [editor.p], video.currentTime);
+  if (!isFree) video.currentTime = startOfPlayback(activePlaybackCuts(editor.p) ?? [editor.p], video.currentTime);
   video.play().catch(error => {
     if (!isAbort(error)) editor.toast('재생 버튼을 다시 눌러주세요.');
   });

@@ -6,7 +6,7 @@ import { messageOf } from '../../shared/text';
 import { subtitleCues } from '../../speech/transcript/ai-highlights-data';
 import { setCorrectedLines } from '../cards/apply-card';
 import { takeHeadline } from '../cards/card-clip';
-import { fillCards } from '../cards/card-copy';
+import { ensureAllWaveRecCopies } from '../cards/card-copy';
 import { loneCard } from '../cards/card-list';
 import { isAtWork } from '../core/busy';
 import { repaint } from '../core/changed';
@@ -81,7 +81,7 @@ async function writeSubtitles(editor: EditorState, signal: AbortSignal): Promise
 function takeHeadlineOfCard(editor: EditorState): void {
   const { p, waveRecommendations: cards } = editor;
   const isOwn = p.headline?.trim() && !cards.some(({ headline }) => headline === p.headline);
-  fillCards(editor);
+  ensureAllWaveRecCopies(editor);
   const card = cards[loneCard(editor)];
   if (card && !isOwn) takeHeadline(p, card);
 }

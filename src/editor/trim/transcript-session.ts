@@ -7,13 +7,13 @@ import { sanitizeProjectCuts } from '../../timeline/tidy-cuts';
 import { clamp, overlapSeconds, SHORTEST_SECONDS, thousandth } from '../../timeline/times';
 import { cutOutTrimRange, restoreCutOutRange } from '../../timeline/trim-range';
 import { setCorrectedLines } from '../cards/apply-card';
-import { fillCard } from '../cards/card-copy';
+import { ensureWaveRecCopy } from '../cards/card-copy';
 import { chooseCard, clipCard, hideSubtitles } from '../cards/card-list';
 import { fitCards, keptAfterMove, setSubtitles } from '../cards/clip-edits';
 import { changed, repaint } from '../core/changed';
 import type { EditorState } from '../core/state';
 import { trimStep } from '../core/trim-step';
-import { markPlayingLine } from '../stage/stage-media';
+import { syncSingleCueButtons } from '../stage/stage-media';
 import { mountTranscriptTrimmer, type TranscriptLine, transcriptBoundary } from '../widgets/transcript-trimmer';
 import { transcriptLines } from './transcript-lines';
 
@@ -84,14 +84,14 @@ function showTranscript(editor: EditorState): void {
     onCutCue: whenFree(line => cutLine(editor, lines, line)),
     onRestoreCue: whenFree(line => restoreLine(editor, lines, line)),
   });
-  markPlayingLine(editor);
+  syncSingleCueButtons(editor);
 }
 
 function selectCard(editor: EditorState, index: number): void {
   const card = editor.waveRecommendations[index];
   if (!card) return;
   trimStep(editor, () => {
-    fillCard(editor, card, index);
+    ensureWaveRecCopy(editor, card, index);
     chooseCard(editor, index);
     editor.applyCard(card);
     changed(editor, 'range', 'lines');

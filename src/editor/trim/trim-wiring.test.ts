@@ -1,7 +1,7 @@
 import { afterEach, expect, test } from 'vitest';
 import { recommendFromTranscript } from '../../recommend/waveform-recommendations';
 import { cardToClip } from '../cards/apply-card';
-import { recommendations } from '../cards/rec-state';
+import { recommendations } from '../cards/card-state';
 import type { Editable } from '../core/context';
 import { copyTargets } from '../headlines/copy-targets';
 import { testEditor } from '../testing';

@@ -5,7 +5,7 @@ import { createWaveformReader } from '../../speech/sound/waveform-reader';
 import { type AudioTrimmerOptions, mountAudioTrimmer, type RangeCallbacks } from '../../trimmer/audio-trimmer';
 import { cardCallbacks } from '../cards/card-callbacks';
 import { cardOptions, trimmerCues } from '../cards/card-list';
-import { sourceTitle } from '../cards/source-facts';
+import { sourceTitleHint } from '../cards/source-facts';
 import type { EditorState } from '../core/state';
 
 export const TRANSCRIPT_VIEW_KEY = 'kovimbra-trim-transcript-view';
@@ -50,7 +50,7 @@ function recommendationOptions(editor: EditorState) {
   const { p } = editor;
   return {
     ...cardOptions(editor),
-    title: sourceTitle(editor),
+    title: sourceTitleHint(editor),
     cues: trimmerCues(editor),
     recommendations: editor.waveRecommendations,
     selectedRecommendations: editor.selectedWaveRecs,

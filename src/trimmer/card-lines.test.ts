@@ -10,7 +10,7 @@ import {
   splitPosition,
   splitTime,
   trimOppositeEdgeForLimit,
-} from './rec-cards';
+} from './card-lines';
 
 const source = (allCues: CardSource['allCues'], more?: Partial<CardSource>): CardSource => ({
   allCues,

@@ -8,8 +8,8 @@ import type { EditorState } from '../core/state';
 import { trimStep } from '../core/trim-step';
 import { takeCommentary, takeHeadline } from './card-clip';
 import { loneCard, setTicks, trimmerCues } from './card-list';
-import { found, moveToBest, musicAim } from './rec-search';
-import { musicPhrase, sourceTitle } from './source-facts';
+import { found, moveToBest, musicAim } from './card-search';
+import { currentMusicPhrase, sourceTitleHint } from './source-facts';
 
 // What the creator looks for in the source: talk or a part of a song, and how long that is and what it is called.
 
@@ -17,7 +17,7 @@ export function changeKind(editor: EditorState, kind: RecommendKind): void {
   editor.waveRecKind = kind;
   editor.trimmer?.setCues(trimmerCues(editor));
   searchAnew(editor);
-  const { shortLabel } = musicPhrase(editor);
+  const { shortLabel } = currentMusicPhrase(editor);
   editor.toast(
     kind === 'music'
       ? `🎵 ${shortLabel} 모드로 빌드업+후렴 구간을 찾았어요.`
@@ -33,7 +33,7 @@ export function tuneMusic(editor: EditorState, { reason, silent, ...wanted }: Mu
   editor.waveMusicPhraseStyle = music.phraseStyle;
   editor.waveMusicCustomPhrase = music.customPhrase;
   writeStoredMusicPhrase(music);
-  const { shortLabel } = musicPhrase(editor);
+  const { shortLabel } = currentMusicPhrase(editor);
   if (reason && !isOtherLength) {
     renameParts(editor, music);
     if (!silent) {
@@ -81,10 +81,10 @@ function renamePart(editor: EditorState, card: Recommendation, music: MusicClima
   const { phraseStyle, customPhrase } = music;
   const { isPeakClimax } = card;
   const cues = card.cues.filter(cue => !cue.standIn);
-  const options = { cues, title: sourceTitle(editor), phraseStyle, customPhrase };
+  const options = { cues, title: sourceTitleHint(editor), phraseStyle, customPhrase };
   card.musicPhraseStyle = phraseStyle;
   card.musicCustomPhrase = customPhrase;
-  card.peakBadge = musicPhrase(editor).peakBadge;
+  card.peakBadge = currentMusicPhrase(editor).peakBadge;
   card.summary = musicSummary(card, music);
   if (!card.headlineEdited) card.headline = buildMusicRecommendationHeadline(options) || card.headline;
   if (card.reinterpretationEdited) return;

@@ -13,7 +13,7 @@ import {
   splitPosition,
   splitTime,
   trimOppositeEdgeForLimit,
-} from './rec-cards';
+} from './card-lines';
 import { commit, edit, stopPreview } from './trimmer-edits';
 import type { RecCueUpdate } from './trimmer-options';
 import { currentCuts, isRecMatch, oneDecimal, type Side, type Trimmer } from './trimmer-state';

@@ -8,7 +8,7 @@ import { copyTargets } from '../headlines/copy-targets';
 import { testEditor } from '../testing';
 import { trimSession } from '../trim/trim-session';
 import { cardToClip } from './apply-card';
-import { recommendations } from './rec-state';
+import { recommendations } from './card-state';
 
 beforeEach(() => localStorage.clear());
 

@@ -16,7 +16,7 @@ import {
   ensureRecCopyFields,
   formatRecSmallSummary,
   kindOf,
-} from './rec-cards';
+} from './card-lines';
 import {
   cardLabel,
   currentSeconds,
@@ -28,7 +28,7 @@ import {
   type Trimmer,
 } from './trimmer-state';
 
-// The panel of the recommended segments. Each control carries a hook that `rec-actions` knows.
+// The panel of the recommended segments. Each control carries a hook that `card-actions` knows.
 
 /** The panel, which is there once there is a card or something to say. Each part of it is only written when it changed. */
 export function renderRecommendations(t: Trimmer): void {

@@ -15,12 +15,20 @@ import { clamp } from '../../timeline/times';
 import { changed } from '../core/changed';
 import type { EditorState } from '../core/state';
 import { takeHeadline } from './card-clip';
-import { fillCards, writeCommentary } from './card-copy';
-import { bestCardIndex, chooseCard, isEditedCard, isShaped, joinTickedCards, setTicks, tickedCards } from './card-list';
+import { ensureAllWaveRecCopies, syncAutoReinterpretation } from './card-copy';
+import {
+  chooseCard,
+  defaultRecIndex,
+  hasSavedTrimEdits,
+  isEditedCard,
+  joinTickedCards,
+  setTicks,
+  tickedCards,
+} from './card-list';
 import { setSubtitles } from './clip-edits';
 import { cleanTranscriptCues, fullSpanTranscript } from './cue-data';
 import { fillIn, isPlannedClip } from './fill-in';
-import { musicPhrase, sourceTitle } from './source-facts';
+import { currentMusicPhrase, sourceTitleHint } from './source-facts';
 
 // Cards are looked for when the creator asks, and again when more becomes known of the source: its captions, or the
 // loudness of all of it.
@@ -45,7 +53,7 @@ export function findCards(editor: EditorState, count: number, kind: RecommendKin
       : found(kind === 'talk' ? '자막·핵심 구간' : musicAim(editor, transcript ? '후렴' : '사운드'), cards);
   takeCards(editor, cards, status);
   const isStale = kind === 'music' || isTransitionOrDanglingCommentary(editor.p.reinterpretationNote);
-  if (isStale && !isPlannedClip(editor)) writeCommentary(editor);
+  if (isStale && !isPlannedClip(editor)) syncAutoReinterpretation(editor);
   changed(editor, 'cards');
   return editor.waveRecommendations;
 }
@@ -57,7 +65,7 @@ export const found = (what: string, { length }: Recommendation[]): string =>
 export function musicAim(editor: EditorState, part: string): string {
   const { waveMusicPreRoll, waveMusicTarget } = editor;
   const start = waveMusicPreRoll === 0 ? '바로 후렴' : `빌드업 ${waveMusicPreRoll}초`;
-  return `🎵 ${start}+${part} 약 ${waveMusicTarget}초 ${musicPhrase(editor).shortLabel}`;
+  return `🎵 ${start}+${part} 약 ${waveMusicTarget}초 ${currentMusicPhrase(editor).shortLabel}`;
 }
 
 const sourceSeconds = ({ duration, p }: EditorState): number => duration || p.duration || 60;
@@ -72,7 +80,7 @@ function searchOptions(editor: EditorState) {
   const { fullWaveformPeaks: peaks, duration } = editor;
   return {
     count: editor.waveRecCount,
-    title: sourceTitle(editor),
+    title: sourceTitleHint(editor),
     targetDuration: editor.waveMusicTarget,
     preRoll: editor.waveMusicPreRoll,
     phraseStyle: editor.waveMusicPhraseStyle,
@@ -98,10 +106,10 @@ function takeCards(editor: EditorState, cards: Recommendation[], status: string)
   });
   editor.cardsAside = own.filter(card => !editor.waveRecommendations.includes(card));
   editor.waveRecStatus = status;
-  setTicks(editor, places.length ? places : [bestCardIndex(editor)]);
+  setTicks(editor, places.length ? places : [defaultRecIndex(editor)]);
   // The places have changed: the texts to write on are those of the ticked card again.
   editor.activeCopyTarget = 'shared';
-  fillCards(editor);
+  ensureAllWaveRecCopies(editor);
   // Texts of segments that were ticked go with their ticks; those of a clip that was combined earlier are its own.
   if (ticked.length > 1) joinTickedCards(editor);
 }
@@ -118,7 +126,7 @@ function isSameCard(known: Recommendation, card: Recommendation): boolean {
 /** The best card becomes the clip. A headline and a commentary that the creator wrote stay. */
 export function moveToBest(editor: EditorState): void {
   const { p } = editor;
-  const index = bestCardIndex(editor);
+  const index = defaultRecIndex(editor);
   const card = editor.waveRecommendations[index];
   if (!card) return;
   chooseCard(editor, index);
@@ -132,11 +140,11 @@ export function moveToBest(editor: EditorState): void {
 // By themselves
 
 /** Whether new cards may come: they would take nothing of the creator's away, and nothing is at work on the clip. */
-function isOpenToCards(editor: EditorState, isShaped: boolean): boolean {
+function isOpenToCards(editor: EditorState, hasEdits: boolean): boolean {
   const { p, waveRecommendations, history, manualSelections } = editor;
   const isBusy = editor.exporting || editor.analyzing || editor.subtitleTranslating || editor.trimBefore;
   const isTouched =
-    isShaped || isPlannedClip(editor) || history.past.length || manualSelections.length || p.cuts?.length;
+    hasEdits || isPlannedClip(editor) || history.past.length || manualSelections.length || p.cuts?.length;
   // Timed subtitles are off on purpose when a caption was typed.
   const isWritten = p._globalHeadlineEdited || p._subtitlesUserEdited || p.autoSubtitles === false;
   return !(isBusy || isTouched || isWritten || waveRecommendations.some(isOwnCard));
@@ -147,7 +155,7 @@ function upgradeCards(editor: EditorState, cards: Recommendation[], what: string
   const { p, waveRecommendations: before } = editor;
   if (editor.waveRecKind === 'music') setTicks(editor, []);
   takeCards(editor, cards, found(what, cards));
-  const best = editor.waveRecommendations[bestCardIndex(editor)];
+  const best = editor.waveRecommendations[defaultRecIndex(editor)];
   if (editor.context.recommendMode || editor.duration >= LONG_SOURCE) moveToBest(editor);
   // The clip had its headline from a card that is gone.
   else if (best && before.some(({ headline }) => headline === p.headline)) takeHeadline(p, best);
@@ -179,7 +187,7 @@ function upgradeByCaptions(editor: EditorState, transcript: Speech): void {
   const { peaks, view, count, ...music } = searchOptions(editor);
   if (editor.waveRecKind === 'music') {
     const cards = recommendMusicClimax(transcript, peaks, duration, { count, view, ...music });
-    upgradeCards(editor, cards, `🎵 빌드업+후렴 가사 맞춤 ${musicPhrase(editor).shortLabel}`);
+    upgradeCards(editor, cards, `🎵 빌드업+후렴 가사 맞춤 ${currentMusicPhrase(editor).shortLabel}`);
   } else {
     const cards = recommendFromTranscript(transcript, duration, { count, peaks, view });
     upgradeCards(editor, cards, '자막·상품소개 문장 끝 구간');
@@ -193,7 +201,7 @@ export function takeFirstSubtitles(editor: EditorState, spoken: SubtitleCue[]): 
   const heard = hasOwn ? [] : linesHeard(spoken, keptSegments(p));
   if (!heard.length) return;
   setSubtitles(p, heard, waveRecKind);
-  writeCommentary(editor);
+  syncAutoReinterpretation(editor);
 }
 
 /** Reads how loud the source is from end to end: once in a session, when it has proved readable. */
@@ -209,12 +217,12 @@ export async function readWholeSource(editor: EditorState): Promise<void> {
   });
   if (!peaks || abort.signal.aborted) return;
   editor.fullWaveformPeaks = peaks;
-  if (isOpenToCards(editor, isShaped(editor))) {
+  if (isOpenToCards(editor, hasSavedTrimEdits(editor))) {
     const { waveRecKind: kind } = editor;
     const transcript = knownSpeech(editor);
     const what =
       kind === 'music'
-        ? `🎵 빌드업+${transcript ? '후렴 가사 맞춤' : '사운드 에너지'} ${musicPhrase(editor).shortLabel}`
+        ? `🎵 빌드업+${transcript ? '후렴 가사 맞춤' : '사운드 에너지'} ${currentMusicPhrase(editor).shortLabel}`
         : `${transcript ? '자막·' : '음성 '}쉼표 맞춤 구간`;
     const cards = selectRecommendedSegments({ ...searchOptions(editor), kind, transcript, duration });
     fillIn(editor, () => upgradeCards(editor, cards, what));

@@ -3,8 +3,8 @@ import type { Recommendation, RecommendKind } from '../../model/recommendation';
 import type { RangeCallbacks, RecommendationCallbacks } from '../../trimmer/audio-trimmer';
 import type { EditorState } from '../core/state';
 import { showCards } from './card-list';
-import { findCards, readWholeSource, takeCaptions } from './rec-search';
-import { changeKind, tuneMusic } from './rec-tuning';
+import { findCards, readWholeSource, takeCaptions } from './card-search';
+import { changeKind, tuneMusic } from './music-tuning';
 
 declare module '../core/state' {
   interface EditorCalls extends Recommendations {}

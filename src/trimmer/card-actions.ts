@@ -4,7 +4,7 @@ import type { RecommendKind } from '../model/recommendation';
 import { resolveSegmentLevelStyle } from '../render/frame/segment-levels';
 import { keptSpan } from '../timeline/kept-time';
 import { clamp } from '../timeline/times';
-import { adjacentCueForRec, ensureRecCopyFields, kindOf } from './rec-cards';
+import { adjacentCueForRec, ensureRecCopyFields, kindOf } from './card-lines';
 import {
   addLine,
   deleteLine,
@@ -17,7 +17,7 @@ import {
   splitLine,
   tickAlone,
   typeLine,
-} from './rec-line-actions';
+} from './line-actions';
 import { afterNextPaint } from './trimmer-batch';
 import { edit, seek, stopPreview } from './trimmer-edits';
 import type { CombineChoices, MusicTuning, RecCopyPatch } from './trimmer-options';
