@@ -6,15 +6,20 @@ import { html, partOf } from '../shared/html';
 import { onAction, type Room, type RoomHost } from '../shared/room';
 import { readCreatorData, storedCreator } from './calendar/creator-document';
 
+/** The part of a seed that outlives a visit: the videos that wait for their post. */
+const handedOver = ({ media, title, batchId, seriesName, seriesClips }: CreatorSeed): CreatorSeed => ({
+  ...{ media, title, batchId, seriesName, seriesClips },
+});
+
 /** The creator's calendar. The first page loads this door for the stored document; the studio comes with its page. */
 export function creatorRoom(host: RoomHost): Room<CreatorServices> {
-  /** What the next visit opens on. It waits here until a mount has shown it. */
-  let pendingSeed: CreatorSeed | undefined;
+  /** What the next visit opens on, and what a form proposes until it is saved or dismissed. */
+  let pendingSeed: CreatorSeed = {};
   // Without the object database the calendar works on what the key-value store has.
   const restored = storedCreator.restore().catch(() => false);
 
   function openCreator(seed: CreatorSeed = {}): void {
-    pendingSeed = seed;
+    pendingSeed = { ...handedOver(pendingSeed), ...seed };
     const tabs = { creatorTab: seed.tab ?? 'calendar' };
     host.navigate('creator', { tabs, returnTo: { returnBatchId: seed.fromBatchId }, remount: true });
   }
@@ -27,15 +32,17 @@ export function creatorRoom(host: RoomHost): Room<CreatorServices> {
 
   async function mountCreatorPage(main: HTMLElement, signal: AbortSignal): Promise<undefined> {
     const element = partOf(main, '#creator-host');
-    const taken = pendingSeed;
-    const seed = { ...taken, tab: host.tabs().creatorTab };
+    const seed = { ...pendingSeed, tab: host.tabs().creatorTab };
+    const keepSeed = (left: CreatorSeed) => {
+      pendingSeed = handedOver(left);
+    };
     const { hostCreatorStudio } = await import('./studio-page').catch(cause => {
       throw new Error('제작 관리를 열지 못했어요.', { cause });
     });
     await restored;
     if (signal.aborted) return;
-    await hostCreatorStudio(element, host, seed, signal);
-    if (!signal.aborted && pendingSeed === taken) pendingSeed = undefined;
+    keepSeed(seed);
+    await hostCreatorStudio(element, host, { seed, onSeedChange: keepSeed, signal });
   }
 
   return {

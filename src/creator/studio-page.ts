@@ -1,22 +1,19 @@
 import { listSavedVideos, saveOutput } from '../bridge/output';
 import { loadWorkflowOutput } from '../bridge/workflow-store';
-import type { CreatorSeed } from '../model/creator';
 import { icon } from '../shared/icons';
 import { type RoomHost, tellFailure } from '../shared/room';
 import { type MediaLink, resolveCreatorMedia } from './calendar/creator-media';
 import { mountCreatorStudio } from './studio/creator-studio';
+import type { CreatorStudioContext } from './studio/state';
+
+type Visit = Pick<CreatorStudioContext, 'seed' | 'onSeedChange' | 'signal'>;
 
 /** Mounts the studio with the app behind its context, until the signal ends the visit. */
-export function hostCreatorStudio(
-  element: HTMLElement,
-  host: RoomHost,
-  seed: CreatorSeed,
-  signal: AbortSignal,
-): Promise<void> {
+export function hostCreatorStudio(element: HTMLElement, host: RoomHost, visit: Visit): Promise<void> {
+  const { signal } = visit;
   const batch = () => host.neighbours.load('batch');
   return mountCreatorStudio(element, {
-    seed,
-    signal,
+    ...visit,
     toast: host.toast,
     listExports: listSavedVideos,
     listBatches: async () => (await batch()).listBatches(),

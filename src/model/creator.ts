@@ -180,7 +180,10 @@ export function applyNewProjectChannel(project: Project, channel: CreatorChannel
 /** A file's name without the time that a save to the device puts before it. */
 const plainName = (name = '') => withoutStamp(name).trim();
 
-/** The post that is linked to a saved video: by the video's id, else by its name in a link of any kind. */
+/**
+ * The post that is linked to a saved video: by the video's id, else by its name, unless the post's link names another
+ * saved video by id.
+ */
 export function findCalendarPostForExport(
   posts: readonly AnyPost[],
   video: { id?: string; name?: string },
@@ -190,7 +193,7 @@ export function findCalendarPostForExport(
   const name = plainName(video.name);
   return (
     active.find(({ media }) => media?.kind === 'export' && String(media.id) === String(video.id)) ??
-    active.find(({ media }) => name && media && plainName(media.name) === name) ??
+    active.find(({ media }) => name && media && media.kind !== 'export' && plainName(media.name) === name) ??
     null
   );
 }

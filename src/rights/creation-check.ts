@@ -146,9 +146,10 @@ function verdictOf(items: MonetizationCheckItem[], score: number): Pick<Monetiza
 function durationDetail(seconds: number, isGuided: boolean): string {
   if (!seconds) return '구간 길이를 확인한 뒤 58초 이내로 맞춰주세요.';
   const length = `현재 ${seconds.toFixed(1)}초`;
-  return isGuided
-    ? `${length}로 쇼츠 권장 범위입니다.`
-    : `${length}입니다. 58초 이내 핵심 하이라이트로 압축을 권장합니다.`;
+  if (isGuided) return `${length}로 쇼츠 권장 범위입니다.`;
+  return seconds > LONGEST_GUIDED
+    ? `${length}입니다. 58초 이내 핵심 하이라이트로 압축을 권장합니다.`
+    : `${length}입니다. 8초 이상이 되도록 구간을 늘려보세요.`;
 }
 
 function copyrightStatus(

@@ -9,10 +9,11 @@ import { html, type Markup } from '../../shared/html';
 import { onHook } from '../../shared/room';
 import { addMonths, calendarDays, localDay, monthOfDay } from '../calendar/days';
 import { channelChoiceMarkup, reveal } from './fields-ui';
-import { postBox } from './post-form-ui';
+import { POST_FORM, postBox } from './post-form-ui';
 import { archivedPosts, dayBox, monthBoard } from './posts-ui';
 import { seriesBox } from './series-ui';
 import { goToDay, type StudioState, type SubjectRows, type View } from './state';
+import { isTyped } from './typed-fields';
 
 // The calendar tab: its filters, the grid of the month, and the place of the boxes below.
 
@@ -113,7 +114,11 @@ export const calendarRows: SubjectRows = ({ element, state, render }) => ({
     onHook('data-creator-day', (day, button) => {
       const isFromBoard = !button.matches('.creator-day');
       goToDay(state, day);
-      state.editPost = '';
+      const form = element.querySelector<HTMLFormElement>(POST_FORM);
+      if (!isTyped(form)) state.editPost = '';
+      // A new post moves to the day; whatever else it holds stays.
+      const field = form?.querySelector<HTMLInputElement>('[name="day"]');
+      if (field && !state.editPost) field.value = field.defaultValue;
       render();
       if (isFromBoard) reveal(element, '#creator-day-box', 'start');
     }),

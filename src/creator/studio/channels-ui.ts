@@ -1,7 +1,7 @@
 import { captionPresets } from '../../model/caption-presets';
 import type { CreatorChannel } from '../../model/creator';
 import { textFonts } from '../../render/text/text-settings';
-import { html, type Markup } from '../../shared/html';
+import { html, type Markup, partOf } from '../../shared/html';
 import { onHook } from '../../shared/room';
 import { activeChannels, byId, PLATFORMS } from '../calendar/creator-data';
 import {
@@ -16,6 +16,7 @@ import {
   smallButton,
 } from './fields-ui';
 import type { SubjectRows, View } from './state';
+import { editedFields } from './typed-fields';
 
 export const channelsView: View = ({ editChannel }, { channels }) => {
   const active = activeChannels(channels);
@@ -72,9 +73,17 @@ export const channelRows: SubjectRows = ({ element, context, state, store, rende
     {
       form: 'creator-channel-form',
       run(form, fields) {
-        const { headlineFont, captionFont, ...channel } = Object.fromEntries(fields);
         const old = byId(store.read().channels, state.editChannel);
-        store.saveChannel({ ...channel, textStyle: { ...old?.textStyle, headlineFont, captionFont } });
+        const { headlineFont, captionFont, ...channel } = editedFields(
+          old && { ...old, ...old.textStyle },
+          form,
+          fields,
+        );
+        store.saveChannel({
+          ...channel,
+          id: state.editChannel,
+          textStyle: { ...old?.textStyle, headlineFont, captionFont },
+        });
         state.editChannel = '';
         form.reset();
         return showSaved('채널 디자인을 저장했어요.');
@@ -102,6 +111,7 @@ export const channelRows: SubjectRows = ({ element, context, state, store, rende
       return context.useChannel(channel);
     }),
     onCreatorAction('new-channel', () => {
+      partOf<HTMLFormElement>(element, '#creator-channel-form').reset();
       state.editChannel = '';
       render();
     }),

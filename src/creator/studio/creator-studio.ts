@@ -30,6 +30,7 @@ import {
   type SubjectRows,
   type View,
 } from './state';
+import { typedFields } from './typed-fields';
 
 const tabs: readonly { id: CreatorTab; label: string; view: View }[] = [
   { id: 'calendar', label: '예약 달력 · 시리즈', view: calendarView },
@@ -75,10 +76,10 @@ export async function mountCreatorStudio(element: HTMLElement, context: CreatorS
     const retry = html`<button type="button" class="button next" data-route="creator">다시 열기</button>`;
     setMarkup(element, failureCard('제작 관리', error, retry));
   }
-  // What was handed over waits in a form below the month. A frame later the app has put the page at its top.
+  // What was handed over waits in a form below the month.
   const { media, editPost, seriesClips } = context.seed ?? {};
   const form = seriesClips ? '#creator-series-form' : (media || editPost) && '#creator-post-form';
-  if (form) requestAnimationFrame(() => context.signal.aborted || reveal(element, form, 'start'));
+  if (form) reveal(element, form);
 }
 
 function createStudio(element: HTMLElement, context: CreatorStudioContext): Studio {
@@ -87,6 +88,7 @@ function createStudio(element: HTMLElement, context: CreatorStudioContext): Stud
   const store = createCreatorStore();
   /** The jobs that were written since the latest refresh began, which may have read them earlier. */
   let written = new Map<string, BatchSession>();
+  const typed = typedFields(element);
   const withWritten = (batches: BatchSession[]) => batches.map(batch => written.get(batch.id) ?? batch);
 
   function render(tab = state.tab): void {
@@ -99,7 +101,9 @@ function createStudio(element: HTMLElement, context: CreatorStudioContext): Stud
       return;
     }
     if (!byId(activeChannels(data.channels), state.channelFilter)) state.channelFilter = '';
+    typed.note();
     paint(element, studioView(tab, state, data));
+    typed.putBack();
     if (tab === state.tab) return;
     state.tab = tab;
     centreTab(element);
@@ -117,14 +121,16 @@ function createStudio(element: HTMLElement, context: CreatorStudioContext): Stud
       const own = new Map<string, BatchSession>();
       written = own;
       const [batches, page] = await Promise.all([
-        context.listBatches(),
-        context.listExports({ offset: 0, limit: EXPORTS_PER_PAGE }),
+        readable(context.listBatches()),
+        readable(context.listExports({ offset: 0, limit: EXPORTS_PER_PAGE })),
       ]);
       if (written !== own) return;
-      state.batches = withWritten(batches);
-      state.exports = page.videos;
-      state.nextOffset = page.nextOffset;
-      state.moreExports = page.hasMore;
+      // The calendar is right without the videos that a post can be linked to.
+      if (!batches || !page) context.toast('완성 영상 목록을 불러오지 못했어요. 예약 일정은 그대로 볼 수 있어요.');
+      state.batches = withWritten(batches ?? state.batches);
+      state.exports = page?.videos ?? [];
+      state.nextOffset = page?.nextOffset ?? 0;
+      state.moreExports = page?.hasMore ?? false;
       render();
     },
     putBatch(batch) {
@@ -140,6 +146,12 @@ function createStudio(element: HTMLElement, context: CreatorStudioContext): Stud
     },
   };
 }
+
+const readable = <Result>(reading: Promise<Result>): Promise<Result | undefined> =>
+  reading.catch(error => {
+    console.warn(error);
+    return undefined;
+  });
 
 function studioView(shown: CreatorTab, state: StudioState, data: CreatorData): Markup {
   const [heading, line] =

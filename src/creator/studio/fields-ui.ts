@@ -76,7 +76,10 @@ export function onCreatorAction(word: string, run: (button: HTMLElement) => unkn
   return { attribute: 'data-creator-action', word, run: (_, button) => run(button) };
 }
 
-/** Scrolls a part of the studio into view: on a phone, what a button changes often lies a screen away. */
-export function reveal(element: HTMLElement, selector: string, block: ScrollLogicalPosition = 'center'): void {
-  element.querySelector(selector)?.scrollIntoView({ block });
+/**
+ * Scrolls a part of the studio into view: on a phone, what a button changes often lies a screen away. It does so a frame
+ * later, because the app puts a page that has changed its tab at its top.
+ */
+export function reveal(element: HTMLElement, selector: string, block: ScrollLogicalPosition = 'start'): void {
+  requestAnimationFrame(() => element.querySelector(selector)?.scrollIntoView({ block }));
 }

@@ -1,5 +1,5 @@
 import { type CreatorData, type CreatorMetric, isActivePost } from '../../model/creator';
-import { html, type Markup } from '../../shared/html';
+import { html, type Markup, partOf } from '../../shared/html';
 import { onHook } from '../../shared/room';
 import { experimentAdvice } from '../calendar/advice-data';
 import { byId, FIGURE_RANGES, type Figure } from '../calendar/creator-data';
@@ -16,6 +16,7 @@ import {
   textArea,
 } from './fields-ui';
 import { goToDay, type SubjectRows, type View } from './state';
+import { editedFields } from './typed-fields';
 
 /** The number fields of the form. Only the one with a preset is required. */
 const figures: readonly { name: Figure; label: string; step: 'any' | '1'; preset?: number }[] = [
@@ -89,7 +90,8 @@ export const metricRows: SubjectRows = ({ element, state, store, render, showSav
     {
       form: 'creator-metric-form',
       run(form, fields) {
-        store.saveMetric({ ...Object.fromEntries(fields), id: state.editMetric });
+        const old = byId(store.read().metrics, state.editMetric);
+        store.saveMetric({ ...editedFields(old, form, fields), id: state.editMetric });
         state.editMetric = '';
         form.reset();
         return showSaved('성과와 다음 실험을 기록했어요.');
@@ -107,11 +109,12 @@ export const metricRows: SubjectRows = ({ element, state, store, render, showSav
       const post = byId(posts, byId(metrics, id)?.postId);
       goToDay(state, localDay());
       state.editPost = '';
-      state.seed = { title: `${post?.title ?? '다음 편'} · 다음 실험` };
+      state.seed = { ...state.seed, media: undefined, title: `${post?.title ?? '다음 편'} · 다음 실험` };
       render('calendar');
       reveal(element, '#creator-post-form', 'start');
     }),
     onCreatorAction('new-metric', () => {
+      partOf<HTMLFormElement>(element, '#creator-metric-form').reset();
       state.editMetric = '';
       render();
     }),

@@ -17,9 +17,18 @@ import {
   smallButton,
   textArea,
 } from './fields-ui';
-import { EXPORTS_PER_PAGE, goToDay, type Studio, type StudioState, type SubjectRows, type View } from './state';
+import {
+  dropProposal,
+  EXPORTS_PER_PAGE,
+  goToDay,
+  type Studio,
+  type StudioState,
+  type SubjectRows,
+  type View,
+} from './state';
+import { editedFields } from './typed-fields';
 
-const FORM = '#creator-post-form';
+export const POST_FORM = '#creator-post-form';
 
 const kinds: readonly { id: UploadStatus; label: string }[] = [
   { id: 'pending', label: '🟠 올릴 것 (예약·게시 전)' },
@@ -81,7 +90,7 @@ export const postBox: View = (state, { posts, channels }) => {
         )}
         ${textArea('notes', '메모', post?.notes)}
         <button type="submit" class="button next">${editPost ? '변경 저장' : '예약 일정 등록'}</button>
-        ${editPost && smallButton('새 일정으로', html`data-creator-action="new-post"`)}
+        ${(editPost || seed?.media) && smallButton('새 일정으로', html`data-creator-action="new-post"`)}
       </form>
       ${note('예정일은 일정 관리용이며 자동으로 SNS에 게시되지 않습니다. SNS 앱에서 게시를 마친 뒤 [올린 것으로 표시] 또는 ‘게시’ 상태로 변경하세요.')}`,
     html`id="creator-post-box"`,
@@ -90,7 +99,7 @@ export const postBox: View = (state, { posts, channels }) => {
 
 export const postFormRows: SubjectRows = studio => {
   const { element, state, render } = studio;
-  const confirmation = () => partOf<HTMLInputElement>(element, `${FORM} [name="confirmPublished"]`);
+  const confirmation = () => partOf<HTMLInputElement>(element, `${POST_FORM} [name="confirmPublished"]`);
 
   function followStage(stage: string): void {
     const status: UploadStatus = stage === '게시' ? 'uploaded' : 'pending';
@@ -102,10 +111,10 @@ export const postFormRows: SubjectRows = studio => {
 
   return {
     forms: [{ form: 'creator-post-form', run: (form, fields) => savePost(studio, form, fields) }],
-    changes: [{ field: `${FORM} [name="stage"]`, run: ({ value }) => followStage(value) }],
+    changes: [{ field: `${POST_FORM} [name="stage"]`, run: ({ value }) => followStage(value) }],
     clicks: [
       onHook('data-form-upload-kind', kind => {
-        const stage = partOf<HTMLSelectElement>(element, `${FORM} [name="stage"]`);
+        const stage = partOf<HTMLSelectElement>(element, `${POST_FORM} [name="stage"]`);
         if (kind === 'uploaded') stage.value = '게시';
         else if (stage.value === '게시') stage.value = '기획';
         confirmation().checked = kind === 'uploaded';
@@ -113,8 +122,9 @@ export const postFormRows: SubjectRows = studio => {
         stage.dispatchEvent(new Event('change', { bubbles: true }));
       }),
       onCreatorAction('new-post', () => {
+        partOf<HTMLFormElement>(element, POST_FORM).reset();
         state.editPost = '';
-        state.seed = undefined;
+        dropProposal(studio, 'post');
         render();
       }),
       onCreatorAction('more-exports', button => loadMoreExports(studio, button)),
@@ -122,18 +132,21 @@ export const postFormRows: SubjectRows = studio => {
   };
 };
 
-function savePost(
-  { element, state, store, showSaved }: Studio,
-  form: HTMLFormElement,
-  fields: FormData,
-): Promise<void> {
+function savePost(studio: Studio, form: HTMLFormElement, fields: FormData): Promise<void> {
+  const { element, state, store, showSaved } = studio;
   const old = byId(store.read().posts, state.editPost);
-  const { day } = store.savePost({
-    ...Object.fromEntries(fields),
-    media: withKey(fields.get('media'), [...mediaChoices(state), old?.media]) ?? null,
+  const media = withKey(fields.get('media'), [...mediaChoices(state), old?.media]) ?? null;
+  const post = store.savePost({
+    // A post of no series has the order 0, which the form shows as 1.
+    ...editedFields(old && { ...old, order: old.order || 1 }, form, fields, { media }),
+    id: state.editPost,
     confirmPublished: fields.has('confirmPublished'),
   });
-  goToDay(state, day);
+  goToDay(state, post.day);
+  // A post that was just saved must not seem to vanish.
+  if (state.channelFilter !== post.channelId) state.channelFilter = '';
+  if (state.uploadFilter !== postUploadStatus(post)) state.uploadFilter = 'all';
+  if (!state.editPost) dropProposal(studio, 'post');
   state.editPost = '';
   // A render leaves alone the field that is being typed in.
   form.reset();
@@ -152,7 +165,7 @@ async function loadMoreExports({ element, context, state, store }: Studio, butto
   state.nextOffset = page.nextOffset;
   state.moreExports = page.hasMore;
 
-  const select = element.querySelector<HTMLSelectElement>(`${FORM} [name="media"]`);
+  const select = element.querySelector<HTMLSelectElement>(`${POST_FORM} [name="media"]`);
   if (!select) return;
   const { value } = select;
   const linked = withKey(value, mediaChoices(state)) ?? byId(store.read().posts, state.editPost)?.media;

@@ -4,7 +4,7 @@ import { byId } from '../calendar/creator-data';
 import { clipLink } from '../calendar/creator-media';
 import { MAX_EPISODES, MAX_INTERVAL_DAYS, type SeriesDraftEntry, seriesDraft } from '../calendar/series-data';
 import { channelChoiceMarkup, field, fieldGrid, note, panel, reveal, selectField } from './fields-ui';
-import { goToDay, type StudioState, type SubjectRows, type View } from './state';
+import { dropProposal, goToDay, type StudioState, type SubjectRows, type View } from './state';
 
 export const seriesBox: View = ({ seed, selectedDay, batches, seriesPreview }, { channels }) => {
   const sources = batches
@@ -65,41 +65,46 @@ function draftFromForm({ batches, seed }: StudioState, fields: FormData): Series
   });
 }
 
-export const seriesRows: SubjectRows = ({ element, state, store, render, showSaved }) => ({
-  forms: [
-    {
-      form: 'creator-series-form',
-      run(form, fields) {
-        state.seriesPreview = draftFromForm(state, fields);
-        form.reset();
-        render();
-        reveal(element, '#creator-series-confirm', 'nearest');
+export const seriesRows: SubjectRows = studio => {
+  const { element, state, store, render, showSaved } = studio;
+  return {
+    forms: [
+      {
+        form: 'creator-series-form',
+        run(form, fields) {
+          state.seriesPreview = draftFromForm(state, fields);
+          for (const typed of [form, element.querySelector<HTMLFormElement>('#creator-series-confirm')]) typed?.reset();
+          render();
+          reveal(element, '#creator-series-confirm', 'nearest');
+        },
       },
-    },
-    {
-      form: 'creator-series-confirm',
-      run(_, fields) {
-        const [first] = store.saveSeries(
-          state.seriesPreview.map((entry, index) => ({
-            ...entry,
-            title: fields.get(`title-${index}`),
-            day: fields.get(`day-${index}`),
-          })),
-        );
-        if (first) goToDay(state, first.day);
-        state.seriesPreview = [];
-        const saved = showSaved('시리즈 일정을 등록했어요.');
-        reveal(element, '#creator-day-box', 'start');
-        return saved;
+      {
+        form: 'creator-series-confirm',
+        run(form, fields) {
+          const [first] = store.saveSeries(
+            state.seriesPreview.map((entry, index) => ({
+              ...entry,
+              title: fields.get(`title-${index}`),
+              day: fields.get(`day-${index}`),
+            })),
+          );
+          if (first) goToDay(state, first.day);
+          state.seriesPreview = [];
+          dropProposal(studio, 'series');
+          form.reset();
+          const saved = showSaved('시리즈 일정을 등록했어요.');
+          reveal(element, '#creator-day-box', 'start');
+          return saved;
+        },
       },
-    },
-  ],
-  clicks: [
-    onHook('data-series-batch', batchId => {
-      const batch = byId(state.batches, batchId);
-      state.seed = { batchId, seriesName: batch?.name, seriesClips: batch?.clips };
-      render('calendar');
-      reveal(element, '#creator-series-form');
-    }),
-  ],
-});
+    ],
+    clicks: [
+      onHook('data-series-batch', batchId => {
+        const batch = byId(state.batches, batchId);
+        state.seed = { ...state.seed, batchId, seriesName: batch?.name, seriesClips: batch?.clips };
+        render('calendar');
+        reveal(element, '#creator-series-form');
+      }),
+    ],
+  };
+};

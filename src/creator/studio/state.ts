@@ -15,6 +15,8 @@ export interface CreatorStudioContext
   extends Pick<BatchStore, 'listBatches' | 'markClipReview'>,
     Pick<MediaLoaders, 'listExports'> {
   seed?: CreatorSeed;
+  /** Hears what is left of the seed once something of it was saved or dismissed. */
+  onSeedChange?(seed: CreatorSeed): void;
   /** The signal disposes the studio: its listeners go, and work that ends later changes nothing on the screen. */
   signal: AbortSignal;
   toast(message: string): void;
@@ -103,9 +105,22 @@ export function initialState(seed: CreatorSeed | undefined): StudioState {
   };
 }
 
-/** Moves the calendar to a day, and drops what the forms proposed. */
 export function goToDay(state: StudioState, day: string): void {
   state.selectedDay = day;
   state.month = monthOfDay(day);
-  state.seed = undefined;
+}
+
+/** What each form proposes from the seed. It does so until its record is saved or dismissed. */
+const proposals = {
+  post: ['media', 'title'],
+  series: ['batchId', 'seriesName', 'seriesClips'],
+} as const satisfies Record<string, (keyof CreatorSeed)[]>;
+
+export function dropProposal(
+  { state, context }: Pick<Studio, 'state' | 'context'>,
+  form: keyof typeof proposals,
+): void {
+  state.seed = { ...state.seed };
+  for (const field of proposals[form]) delete state.seed[field];
+  context.onSeedChange?.(state.seed);
 }

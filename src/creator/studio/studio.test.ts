@@ -26,6 +26,40 @@ test('a handed-over video becomes a post, and the next form is empty again', asy
   await expect.poll(() => toast.mock.calls).toEqual([['업로드 일정을 저장했어요.']]);
 });
 
+test('a half-written post survives everything but its own button, and a handed-over video waits for its post', async () => {
+  const { id } = store.savePost({ ...POST, title: '다른 일정' });
+  const media = { kind: 'workflow', id: 'w', name: '완성본' } as const;
+  const onSeedChange = vi.fn();
+  const { part, press, submit } = await testStudio({ seed: { day: DAY, media }, onSeedChange });
+  part('[name="title"]').value = '쓰던 제목';
+  part('[name="confirmPublished"]').checked = true;
+  const another = '[data-creator-day="2026-03-12"]';
+  for (const control of [another, '[data-month-shift="1"]', '[data-month-shift="-1"]']) press(control);
+  for (const hook of ['creator-tab="review"', 'creator-tab="calendar"', `toggle-uploaded="${id}"`])
+    press(`[data-${hook}]`);
+  const shown = () => ['title', 'day', 'media'].map(name => part(`#${FORM} [name="${name}"]`).value);
+  expect(shown()).toEqual(['쓰던 제목', '2026-03-12', expect.stringContaining('"w"')]);
+  expect(part('[name="confirmPublished"]').checked).toBe(true);
+
+  press(`.creator-day[data-creator-day="${DAY}"]`);
+  press(`[data-edit-post="${id}"]`);
+  submit(FORM, { title: '고친 제목' });
+  expect(shown()[0]).toBe('쓰던 제목');
+  expect(onSeedChange).not.toHaveBeenCalled();
+  press('[data-creator-action="new-post"]');
+  expect(shown()).toEqual(['', DAY, '']);
+  expect(onSeedChange).toHaveBeenCalledExactlyOnceWith({ day: DAY });
+});
+
+test('of two windows with the same post each writes what was changed in it', async () => {
+  const { id } = store.savePost(POST);
+  const { press, submit } = await testStudio();
+  press(`[data-edit-post="${id}"]`);
+  store.savePost({ ...POST, id, title: '다른 창의 제목', notes: '' });
+  submit(FORM, { notes: '이 창의 메모' });
+  expect(store.read().posts).toMatchObject([{ title: '다른 창의 제목', notes: '이 창의 메모' }]);
+});
+
 test('a full store leaves the form as it was typed', async () => {
   const { part, submit, toast } = await testStudio();
   vi.spyOn(Storage.prototype, 'setItem').mockImplementation(() => {
@@ -167,9 +201,11 @@ test('an emptied month counts every job, and the calendar refuses it without lea
   expect(onTabChange).not.toHaveBeenCalled();
 });
 
-test('a failed first load offers another try, and one that ends after the visit paints nothing', async () => {
+test('the calendar shows without the lists that can’t be read, and a load that ends after the visit paints nothing', async () => {
+  store.savePost(POST);
   const failed = await testStudio({ listBatches: () => Promise.reject(new Error('closed')) });
-  expect(failed.text('.empty')).toBe('제작 관리저장 공간을 읽지 못했어요.다시 열기');
+  expect(failed.text('#creator-day-box')).toContain(POST.title);
+  expect(failed.toast).toHaveBeenCalledExactlyOnceWith(expect.stringContaining('불러오지 못했어요'));
   const visit = new AbortController();
   const left = await testStudio({
     signal: visit.signal,
