@@ -3,7 +3,8 @@ import { posix } from 'node:path';
 import { type ESTree, parseSync, Visitor } from 'vite';
 import { expect, test } from 'vitest';
 
-// The order of rooms and folders. Circles among single files, also those made of types, are Biome's to find.
+// The order of rooms and folders, and the list of what they store. Circles among single files, also those made of types,
+// are Biome's to find.
 
 /** The house from its floor up. What a room imports lies in a lower row; `model` and `shared` also know each other. */
 const floors = [
@@ -100,4 +101,17 @@ test("the folders of a room, the room's own among them, import in one direction"
     circles.set(folders.sort().join(' and '), circle.map(told));
   }
   expect(Object.fromEntries(circles)).toEqual({});
+});
+
+test('whatever is stored on the device stands in the table of the architecture page, with its owner', () => {
+  const names =
+    /(?:onDeviceDatabase|openDB|durableSetting|durableList)(?:<.*?>)?\(\s*['`]([^'`$]+)|\w*(?:KEY|PREFIX)\w* = '([^']+)/g;
+  const rows = readFileSync('docs/architecture.md', 'utf8').split('\n');
+  const stored = files
+    .filter(file => !isForTests(file))
+    .flatMap(file => [...readFileSync(file, 'utf8').matchAll(names)].map(([, opened, key]) => [opened ?? key, file]));
+  expect(stored.length).toBeGreaterThan(30);
+  const isListed = ([name, file]: (string | undefined)[]) =>
+    rows.some(row => row.includes(`\`${name}`) && row.includes(`\`${file?.slice(4, -3)}\``));
+  expect(stored.filter(entry => !isListed(entry))).toEqual([]);
 });
