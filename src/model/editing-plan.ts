@@ -1,5 +1,6 @@
 import type { BatchClip, BatchSession } from './batch-job';
 import type { TextStyle } from './look';
+import { LONGEST_SECONDS } from './ranges';
 import type {
   CachedTranscript,
   CachedTranscripts,
@@ -48,7 +49,7 @@ export function newEditingPlanContext(batch: BatchSession | undefined, clip?: Ba
     sourceProjectId: batch.sourceProjectId,
     youtubeId: batch.sourceYoutubeId,
     count: clip ? 1 : Math.min(10, Math.max(1, batch.requestedCount || 1)),
-    length: 60,
+    length: LONGEST_SECONDS,
     style: clip?.style || batch.style,
     language: batch.aiLanguage || 'korean',
     subtitleLanguage: clip?.subtitleLanguage || batch.subtitleLanguage || 'original',

@@ -13,7 +13,7 @@ export interface PlanRequest {
   duration: number;
   /** How many shorts are wanted, 1 to 10. */
   count: number;
-  /** The wanted length of a clip in seconds, 0.5 to 60. */
+  /** The wanted length of a clip in seconds, 0.5 to `LONGEST_SECONDS`. */
   length: number;
   segments: TranscriptSegment[];
   requestId?: string;

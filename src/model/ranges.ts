@@ -11,6 +11,9 @@ export interface TimeSpan {
   end: number;
 }
 
+/** Seconds of the longest short. Every limit, allowance and sentence that speaks of it is made from this. */
+export const LONGEST_SECONDS = 60;
+
 /** A stretch that the short plays. What lies between two of them is cut out. */
 export type KeptSegment = TimeSpan;
 

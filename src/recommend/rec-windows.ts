@@ -1,6 +1,6 @@
 import type { TimeSpan } from '../model/ranges';
 import type { Recommendation } from '../model/recommendation';
-import { clamp, tenth } from '../timeline/times';
+import { clamp, LONGEST_SECONDS, tenth } from '../timeline/times';
 
 // What all recommenders share: how long their windows are, how far apart, and how they become cards.
 
@@ -16,7 +16,7 @@ export interface WindowBounds {
 }
 
 /** Seconds of the longest card. */
-export const LONGEST_WINDOW = 58;
+export const LONGEST_WINDOW = LONGEST_SECONDS - 2;
 
 /** The length of a source; 10 s while it isn't known. */
 export const sourceSeconds = (duration: number): number => Math.max(1, duration || 10);

@@ -105,7 +105,9 @@ export function previewSteps<Clip extends ClipRange>(clips: Clip[], duration: nu
   return clips.flatMap((clip, index) => {
     const seconds = keptSeconds(clip);
     const isPlayable = isSpan(clip) && clip.start >= 0 && clip.end <= duration + 0.001;
-    if (!(isPlayable && seconds > 0 && seconds <= 60.001)) throw new Error('미리 볼 구간을 확인해주세요.');
+    if (!isPlayable || !(seconds > 0 && seconds <= LONGEST_SECONDS + 0.001)) {
+      throw new Error('미리 볼 구간을 확인해주세요.');
+    }
     return keptSegments(clip).map(segment => {
       const step = { start: Math.max(clip.start, segment.start), end: Math.min(clip.end, segment.end), index, clip };
       if (!isSpan(step)) throw new Error('무음 정리 구간을 확인해주세요.');

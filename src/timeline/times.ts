@@ -1,4 +1,6 @@
-import type { TimeSpan } from '../model/ranges';
+import { LONGEST_SECONDS, type TimeSpan } from '../model/ranges';
+
+export { LONGEST_SECONDS };
 
 /** The nearest tenth, a half going up: 0.35 becomes 0.4, where `toFixed` says 0.3. */
 export const tenth = (seconds: number): number => Math.round(10 * seconds) / 10;
@@ -31,9 +33,6 @@ export const holdsSpan = (outer: TimeSpan, inner: TimeSpan): boolean =>
 
 /** A tenth of a second, the least that a short keeps. */
 export const SHORTEST_SECONDS = 0.1 - HAIR;
-
-/** The longest short, in seconds. */
-export const LONGEST_SECONDS = 60;
 
 /**
  * Whether a short may be this long. A hundredth over the limit is allowed, for times that were rounded on their way.

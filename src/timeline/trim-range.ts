@@ -19,7 +19,7 @@ export function parseTrimTime(text: string): number {
   return rest.every(part => part < 60) ? rest.reduce((sum, part) => sum * 60 + part, first) : Number.NaN;
 }
 
-/** Moves one edge, in tenths; the range stays 0.1 to 60 s long. A value that is no number changes nothing. */
+/** Moves one edge, in tenths; the range keeps a short's length. A value that is no number changes nothing. */
 export function trimEdge({ start, end }: TimeSpan, key: 'start' | 'end', value: number, duration: number): TimeSpan {
   if (!Number.isFinite(value)) return { start, end };
   return key === 'start'
@@ -27,7 +27,7 @@ export function trimEdge({ start, end }: TimeSpan, key: 'start' | 'end', value: 
     : { start, end: clamp(tenth(value), start + 0.1, Math.min(duration, start + LONGEST_SECONDS)) };
 }
 
-/** Moves the range with its length, at most 60 s. */
+/** Moves the range with its length, at most `LONGEST_SECONDS`. */
 export function moveTrim(range: TimeSpan, start: number, duration: number): TimeSpan {
   if (!Number.isFinite(start)) return { start: range.start, end: range.end };
   const length = thousandth(Math.min(LONGEST_SECONDS, range.end - range.start));
@@ -43,7 +43,7 @@ export function trimViewport(duration: number, center: number, span = 90): TimeS
 }
 
 export interface RestoredRange extends TimeSpan {
-  /** The kept segments; absent when a single one reaches from 0 to 60 s or to the end of the source. */
+  /** The kept segments; absent when a single one reaches from 0 to `LONGEST_SECONDS` or the end of the source. */
   cuts?: KeptSegment[];
 }
 
@@ -54,8 +54,8 @@ export interface CutOutResult extends RestoredRange {
 }
 
 /**
- * Takes `span` out of the kept segments. Without any, up to 60 s from the start of the span are taken as kept, so a
- * clip that has no cuts passes its own range. Fails with a sentence when the span is empty or nothing would remain.
+ * Takes `span` out of the kept segments. Without any, what a short holds from the start of the span on is taken as kept,
+ * so a clip that has no cuts passes its own range. Fails with a sentence when the span is empty or nothing would remain.
  */
 export function cutOutTrimRange(span: TimeSpan, duration: number, kept: KeptSegment[] = []): CutOutResult {
   const cut = inTenths({ start: Math.max(0, span.start || 0), end: span.end || 0 }, duration);

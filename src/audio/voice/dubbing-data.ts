@@ -6,7 +6,7 @@ import { CodedError } from '../../shared/coded-error';
 import { isRequestId } from '../../shared/request-id';
 import { isRecord, isRecordOf, isTextUpTo } from '../../shared/text';
 import { totalSeconds } from '../../timeline/kept-time';
-import { HAIR } from '../../timeline/times';
+import { fitsOneShort, HAIR, LONGEST_SECONDS } from '../../timeline/times';
 
 // What all speech engines are asked and answer. Every check fails with the sentence of the first rule that is broken.
 
@@ -31,8 +31,6 @@ export function isTtsVoice(value: unknown): value is TtsVoiceId {
 }
 
 export const MAX_DUBBING_CUTS = 10;
-/** The most seconds that the cuts of one voice may last together. */
-export const MAX_DUBBING_SECONDS = 60.01;
 const MAX_TEXTS = 32;
 const MAX_TEXT_LENGTH = 1000;
 const MAX_ALL_LENGTH = 3000;
@@ -83,9 +81,9 @@ function isReadable(text: unknown): text is string {
 function validateAmount(cuts: DubbingCut[]): void {
   const texts = cuts.flatMap(cut => cut.texts);
   const length = texts.reduce((sum, text) => sum + text.length, 0);
-  const isShort = isAtMost(totalSeconds(cuts), MAX_DUBBING_SECONDS) && length <= MAX_ALL_LENGTH;
+  const isShort = fitsOneShort(totalSeconds(cuts)) && length <= MAX_ALL_LENGTH;
   if (isShort && texts.length >= 1 && texts.length <= MAX_TEXTS) return;
-  throw new CodedError('번역 음성은 60초·32문장·3,000자 이내로 만들어주세요.', 'voice');
+  throw new CodedError(`번역 음성은 ${LONGEST_SECONDS}초·32문장·3,000자 이내로 만들어주세요.`, 'voice');
 }
 
 /** Fails unless every text is written in the language: it must pass as its own translation. */

@@ -8,8 +8,9 @@ import type { Translate } from '../../model/translation';
 import { throwIfAborted } from '../../shared/abort';
 import type { findAiHighlights } from '../../speech/recognition/ai-highlights';
 import { totalSeconds } from '../../timeline/kept-time';
+import { fitsOneShort, LONGEST_SECONDS } from '../../timeline/times';
 import { alignCuesToCuts, isPredominantlyKorean, type SpokenCue } from './dubbing-cues';
-import { defaultTtsVoice, isAtMost, MAX_DUBBING_CUTS, MAX_DUBBING_SECONDS, wrongCuts } from './dubbing-data';
+import { defaultTtsVoice, MAX_DUBBING_CUTS, wrongCuts } from './dubbing-data';
 import { clipCuts, speaksLanguage } from './dubbing-project';
 import { prepareDubbing } from './dubbing-store';
 
@@ -102,8 +103,8 @@ export async function prepareKoreanDubbingClip<Clip extends Project>(
 /** Fails for cuts that a voice would refuse, before minutes of recognition and translation are spent. */
 function checkCuts(cuts: KeptSegment[]): void {
   if (!cuts.length) throw new Error('더빙할 영상 구간을 확인해주세요.');
-  if (!isAtMost(totalSeconds(cuts), MAX_DUBBING_SECONDS)) {
-    throw new Error('한국어 더빙은 60초 이내 구간에서 만들 수 있어요.');
+  if (!fitsOneShort(totalSeconds(cuts))) {
+    throw new Error(`한국어 더빙은 ${LONGEST_SECONDS}초 이내 구간에서 만들 수 있어요.`);
   }
   if (cuts.length > MAX_DUBBING_CUTS) throw new Error(wrongCuts);
 }

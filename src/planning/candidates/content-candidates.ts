@@ -2,6 +2,7 @@ import { textOf } from '../../copy/sentences';
 import type { PlanCandidate } from '../../model/planning';
 import type { TranscriptSegment } from '../../model/transcript';
 import { cutText } from '../../shared/text';
+import { LONGEST_SECONDS } from '../../timeline/times';
 import {
   contentClosureIssue,
   dependent,
@@ -82,10 +83,10 @@ interface Ending extends Omit<PlanCandidate, 'id'> {
 export function buildContentCandidates(
   segments: TranscriptSegment[],
   duration: number,
-  length = 60,
+  length = LONGEST_SECONDS,
   options: ContentOptions = {},
 ): PlanCandidate[] {
-  const longest = Math.min(59.5, length);
+  const longest = Math.min(LONGEST_SECONDS - 0.5, length);
   const units = contentUnits(segments, duration, options);
   const offer = options.diverseEndings ? diverseEndings : plainEndings;
   const pool = spreadStarts(units, duration, longest)
@@ -191,7 +192,7 @@ const hypothesis = /만약.*모르.*(?:확률|%)/s;
 export function buildVerifiedContentCandidates(
   segments: TranscriptSegment[],
   duration: number,
-  length = 60,
+  length = LONGEST_SECONDS,
   options: ContentOptions = {},
 ): PlanCandidate[] {
   const guideStart = startOfGuide(segments);

@@ -2,6 +2,7 @@ import { textOf } from '../../copy/sentences';
 import { anyOf } from '../../copy/vocabulary';
 import type { PlanCandidate } from '../../model/planning';
 import type { TranscriptSegment } from '../../model/transcript';
+import { LONGEST_SECONDS } from '../../timeline/times';
 import { punctuation, routine } from './content-sentences';
 
 // Windows of a transcript that tell a story: they begin with a sentence and end with one, a question before its answer.
@@ -53,7 +54,11 @@ interface StoryWindow {
 }
 
 /** Windows of at most `length` seconds, numbered by start. */
-export function buildStoryCandidates(segments: TranscriptSegment[], duration: number, length = 60): PlanCandidate[] {
+export function buildStoryCandidates(
+  segments: TranscriptSegment[],
+  duration: number,
+  length = LONGEST_SECONDS,
+): PlanCandidate[] {
   const pool = storyWindows(spokenCues(segments, duration), duration, length);
   const ranking = [...pool].sort((a, b) => b.score - a.score || a.start - b.start);
   for (let size = Math.min(STORY_MAX_CANDIDATES, pool.length); size > 0; size--) {

@@ -14,6 +14,7 @@ import { isRequestId } from '../../shared/request-id';
 import { isRecord, isRecordOf, isTextUpTo } from '../../shared/text';
 import { buildHighlightCandidates, spokenSubtitles } from '../../speech/transcript/ai-highlights-data';
 import { overlapsMostly } from '../../speech/transcript/semantic-highlights';
+import { LONGEST_SECONDS } from '../../timeline/times';
 import {
   buildContentCandidates,
   buildDiverseContentCandidates,
@@ -29,7 +30,6 @@ import { HYBRID_PLANNER_POLICY, ONDEVICE_PLANNER_POLICY, validPlannerIdentity } 
 export const PLANNER_VERSION = 6 satisfies PlannerVersion;
 
 const MAX_CLIPS = 10;
-const MAX_CLIP_SECONDS = 60;
 /** Seconds by which a segment may end after its source: times are rounded on their way. */
 const END_TOLERANCE = 0.02;
 
@@ -62,7 +62,7 @@ export function validatePlanInput(input: unknown): PlanRequest {
   if (
     !isBetween(duration, 0.5, MAX_SOURCE_SECONDS) ||
     !(isBetween(count, 1, MAX_CLIPS) && Number.isInteger(count)) ||
-    !isBetween(length, 0.5, MAX_CLIP_SECONDS)
+    !isBetween(length, 0.5, LONGEST_SECONDS)
   ) {
     throw new Error('원본 길이·개수·쇼츠 길이를 확인해주세요.');
   }

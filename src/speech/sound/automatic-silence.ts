@@ -1,7 +1,7 @@
 import { openNativeAudio } from '../../bridge/native-audio';
 import { isNative } from '../../bridge/plugins';
 import type { Project } from '../../model/project';
-import type { KeptSegment, TimeSpan } from '../../model/ranges';
+import { type KeptSegment, LONGEST_SECONDS, type TimeSpan } from '../../model/ranges';
 import type { SilenceAnalysis } from '../../model/transcript';
 import { followAbort, throwIfAborted } from '../../shared/abort';
 import { CodedError } from '../../shared/coded-error';
@@ -33,7 +33,6 @@ export interface AutomaticSilenceAnalyzer {
   close(): Promise<void>;
 }
 
-const MAX_CLIP_SECONDS = 60;
 const STOPPED = '무음 분석을 중지했어요.';
 
 /** Cuts the silences out of the clips of one source, which is opened once, for the first of them. */
@@ -60,7 +59,7 @@ export function createAutomaticSilenceAnalyzer(
       check();
       const length = end - start;
       // The thousandth and the fiftieth of a second forgive rounding.
-      const fits = start >= 0 && length > 0 && length <= MAX_CLIP_SECONDS + 0.001 && end <= (duration || end) + 0.02;
+      const fits = start >= 0 && length > 0 && length <= LONGEST_SECONDS + 0.001 && end <= (duration || end) + 0.02;
       if (!fits) throw new Error('무음 분석 구간을 확인해주세요.');
 
       const cuts = speechSafeCuts(await audibleParts({ start, end }), { start, end }, subtitleCues);

@@ -9,7 +9,7 @@ import { SHORT_COUNTS } from '../../model/batch-maker';
 import { html, type Markup, selectOptions } from '../../shared/html';
 import { icon } from '../../shared/icons';
 import { onAction, type Rows, whileBusy } from '../../shared/room';
-import { clamp } from '../../timeline/times';
+import { clamp, LONGEST_SECONDS } from '../../timeline/times';
 import { workflowDraft } from '../core/draft';
 import { applyTypedLink } from '../core/flow';
 import { askForOriginal, linkedWorkflowSource } from '../core/original';
@@ -81,9 +81,9 @@ export function workflowAutomaticControls(): Markup {
     : html`<button type="button" class="button" data-action="youtube-api-config">${icon('wifi')}서버 연결</button>`;
   return html`
     <section class="panel" id="workflow-automatic" aria-label="자동 생성 설정">
-      <p class="hint">Android 앱 원본: 최대 6시간·2GB · 쇼츠 한 편: 최대 60초</p>
+      <p class="hint">Android 앱 원본: 최대 6시간·2GB · 쇼츠 한 편: 최대 ${LONGEST_SECONDS}초</p>
       <label class="field">만들 개수<select id="workflow-auto-count">${selectOptions(SHORT_COUNTS, String(wantedCount()))}</select></label>
-      <div><b>내용에 맞춰 자동</b><p class="hint">문맥이 완결되는 구간을 1분 이내로 선택하고 긴 무음을 자동 정리합니다.</p></div>
+      <div><b>내용에 맞춰 자동</b><p class="hint">문맥이 완결되는 구간을 ${LONGEST_SECONDS / 60}분 이내로 선택하고 긴 무음을 자동 정리합니다.</p></div>
       ${connection}
       <label class="field">영상의 음성 언어<select id="workflow-auto-language">${sourceLanguageOptions(autoLanguage)}</select></label>
       <p class="hint">실제 말하는 언어를 선택해주세요.</p>
