@@ -103,6 +103,14 @@ test("the folders of a room, the room's own among them, import in one direction"
   expect(Object.fromEntries(circles)).toEqual({});
 });
 
+test('a file says so in its first line when no screen calls it, and only then', () => {
+  const isIdle = (file: string) => readFileSync(file, 'utf8').startsWith('// No screen calls this yet.');
+  const called = new Set(shipped.filter(({ from }) => !isIdle(from)).map(({ to }) => to.replace(/(\.ts)?$/, '.ts')));
+  for (const entry of ['src/shell/app.ts', 'src/shell/offline/sw.ts']) called.add(entry);
+  const code = files.filter(file => !isForTests(file) && file !== 'src/shared/bench.ts');
+  expect(code.filter(file => called.has(file) === isIdle(file))).toEqual([]);
+});
+
 test('whatever is stored on the device stands in the table of the architecture page, with its owner', () => {
   const names =
     /(?:onDeviceDatabase|openDB|durableSetting|durableList)(?:<.*?>)?\(\s*['`]([^'`$]+)|\w*(?:KEY|PREFIX)\w* = '([^']+)/g;

@@ -1,3 +1,5 @@
+// No screen calls this yet.
+
 import { MAX_SOURCE_SECONDS } from '../bridge/media-limits';
 import { clamp, tenth } from './times';
 import { parseTrimTime } from './trim-range';

@@ -1,3 +1,5 @@
+// No screen calls this yet.
+
 import type { CatalogVideo } from '../../model/catalog-video';
 import { isVideoId, siteHosts } from '../../model/video-site';
 import { type ApiVideo, seconds } from './youtube-api-data';

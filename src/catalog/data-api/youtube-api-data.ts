@@ -1,3 +1,5 @@
+// No screen calls this yet.
+
 import { parseYoutube } from '../../bridge/video-links';
 import { type CatalogVideo, viewsLabelOf } from '../../model/catalog-video';
 import { isSiteImage, isVideoId, siteHosts } from '../../model/video-site';

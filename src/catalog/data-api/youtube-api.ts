@@ -1,3 +1,5 @@
+// No screen calls this yet.
+
 import type { CatalogVideo } from '../../model/catalog-video';
 import { isChannelId, isVideoId } from '../../model/video-site';
 import { parseJson } from '../../shared/settings';

@@ -1,3 +1,5 @@
+// No screen calls this yet.
+
 import type { CatalogVideo } from '../../model/catalog-video';
 import { isSiteImage, isVideoId } from '../../model/video-site';
 import { SHORT_SECONDS } from '../catalog-data';

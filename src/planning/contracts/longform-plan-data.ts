@@ -1,3 +1,5 @@
+// No screen calls this yet.
+
 import { MAX_SOURCE_SECONDS, MAX_TRANSCRIPT_CHARS, MAX_TRANSCRIPT_SEGMENTS } from '../../bridge/media-limits';
 import { textOf } from '../../copy/sentences';
 import type { TimedText } from '../../model/translation';

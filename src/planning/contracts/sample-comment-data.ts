@@ -1,3 +1,5 @@
+// No screen calls this yet.
+
 import { MAX_SOURCE_SECONDS } from '../../bridge/media-limits';
 import { textOf } from '../../copy/sentences';
 import { AI_SAMPLE_COMMENT_BADGE } from '../../model/planning';
