@@ -1,3 +1,4 @@
+import { type PageTabs, SAVED_TABS } from '../model/navigation';
 import { html, type Markup } from '../shared/html';
 import { icon } from '../shared/icons';
 import type { RoomHost } from '../shared/room';
@@ -5,28 +6,41 @@ import { sources } from './core/sources';
 import { importButton } from './finished/list-ui';
 import { savedLinkCards } from './links/saved-links-ui';
 
+interface SavedTabView {
+  label: Markup;
+  /** What the head of the page says while the tab is shown. */
+  line: string;
+  panel(host: RoomHost): Markup;
+}
+
+const tabViews = (count: number): Record<PageTabs['savedLibraryTab'], SavedTabView> => ({
+  links: {
+    label: html`${icon('bookmark')}저장한 영상 ${count}`,
+    line: `저장한 영상 ${count}개 · 유튜브 링크`,
+    panel: savedLinkCards,
+  },
+  finished: {
+    label: html`${icon('play')}완성된 영상 보기`,
+    line: '제작 후 기기에 저장한 완성 영상을 재생하거나 내 폰 폴더에서 영상을 불러오세요.',
+    panel: () => html`<div id="finished-videos" data-own></div>`,
+  },
+});
+
 /** The saved page. The finished videos are mounted into their tab. */
 export function savedPage(host: RoomHost): Markup {
   const current = host.tabs().savedLibraryTab;
-  const count = sources.bookmarks.length;
-  const tab = (id: typeof current, label: Markup) =>
-    html`<button type="button" role="tab" id="saved-tab-${id}" data-saved-library-tab="${id}" aria-selected="${String(id === current)}" aria-controls="saved-tab-panel">${label}</button>`;
-  const [line, panel] =
-    current === 'links'
-      ? [`저장한 영상 ${count}개 · 유튜브 링크`, savedLinkCards(host)]
-      : [
-          '제작 후 기기에 저장한 완성 영상을 재생하거나 내 폰 폴더에서 영상을 불러오세요.',
-          html`<div id="finished-videos" data-own></div>`,
-        ];
+  const views = tabViews(sources.bookmarks.length);
+  const { line, panel } = views[current];
+  const tabs = SAVED_TABS.map(
+    id =>
+      html`<button type="button" role="tab" id="saved-tab-${id}" data-saved-library-tab="${id}" aria-selected="${String(id === current)}" aria-controls="saved-tab-panel">${views[id].label}</button>`,
+  );
   return html`
     <header class="page-head">
       <h1>저장영상보기</h1>
       ${importButton('small')}
       <p>${line}</p>
     </header>
-    <div class="tabs" role="tablist" aria-label="저장 영상 종류">
-      ${tab('links', html`${icon('bookmark')}저장한 영상 ${count}`)}
-      ${tab('finished', html`${icon('play')}완성된 영상 보기`)}
-    </div>
-    <div id="saved-tab-panel" role="tabpanel" aria-labelledby="saved-tab-${current}">${panel}</div>`;
+    <div class="tabs" role="tablist" aria-label="저장 영상 종류">${tabs}</div>
+    <div id="saved-tab-panel" role="tabpanel" aria-labelledby="saved-tab-${current}">${panel(host)}</div>`;
 }

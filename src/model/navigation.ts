@@ -20,9 +20,12 @@ export type EditorTab = 'trim' | 'caption' | 'style' | 'ratio' | 'text';
 
 export type CreatorTab = 'calendar' | 'channels' | 'review' | 'metrics' | 'production' | 'guide';
 
+/** The tabs of the saved page, in their order. */
+export const SAVED_TABS = ['links', 'finished'] as const;
+
 /** The tab that each page with tabs shows. */
 export interface PageTabs {
-  savedLibraryTab: 'links' | 'finished';
+  savedLibraryTab: (typeof SAVED_TABS)[number];
   findTab: 'search' | 'channels';
   workTab: 'projects' | 'videos';
   creatorTab: CreatorTab;

@@ -1,4 +1,4 @@
-import type { PageTabs } from '../../model/navigation';
+import { type PageTabs, SAVED_TABS } from '../../model/navigation';
 import type { OutputProject } from '../../model/video-hand-over';
 import { type RoomHost, tellFailure, whileBusy } from '../../shared/room';
 import { refreshSources } from './sources';
@@ -20,6 +20,8 @@ export const savedView = {
 
 type SavedTab = PageTabs['savedLibraryTab'];
 
+const isSavedTab = (tab: string): tab is SavedTab => SAVED_TABS.some(known => known === tab);
+
 /** Opens the saved page with the links as they are stored now, and tells of a failure itself. */
 export function openSavedSources(
   host: RoomHost,
@@ -28,7 +30,7 @@ export function openSavedSources(
 ): Promise<void> {
   return tellFailure(host, async () => {
     await refreshSources();
-    const savedLibraryTab: SavedTab = tab === 'finished' ? 'finished' : 'links';
+    const savedLibraryTab = isSavedTab(tab) ? tab : 'links';
     savedView.sourceListLimit = LINK_PAGE;
     if (tab === 'finished') savedView.savedVideoType = 'all';
     host.navigate('saved', { tabs: { savedLibraryTab }, returnTo: { returnBatchId: fromBatchId }, remount: true });
@@ -37,10 +39,10 @@ export function openSavedSources(
 }
 
 export async function switchSavedTab(host: RoomHost, tab: string, button: HTMLElement): Promise<void> {
-  if (tab !== 'links' && tab !== 'finished') return;
+  if (!isSavedTab(tab)) return;
   await whileBusy(button, host, async () => {
     if (tab === 'links') await refreshSources();
-    else savedView.savedVideoType = 'all';
+    if (tab === 'finished') savedView.savedVideoType = 'all';
     if (host.route() === 'saved') host.navigate('saved', { tabs: { savedLibraryTab: tab }, remount: true });
   });
 }

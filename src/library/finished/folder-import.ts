@@ -57,7 +57,7 @@ function finishedName(name: string): string {
 async function showImported(host: RoomHost): Promise<void> {
   if (host.route() === 'saved') {
     savedView.savedVideoType = 'all';
-    if (host.tabs().savedLibraryTab === 'links')
+    if (host.tabs().savedLibraryTab !== 'finished')
       return host.navigate('saved', { tabs: { savedLibraryTab: 'finished' } });
   }
   await reloadSavedVideos();
