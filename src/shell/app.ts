@@ -1,5 +1,4 @@
 import { isNative } from '../bridge/plugins';
-import '../shared/fonts.css';
 import './frame/tokens.css';
 import './frame/frame.css';
 import './frame/parts.css';
@@ -82,11 +81,19 @@ void afterFirstPage();
 
 /** Fetches what the first page paints without, once that page's own code no longer needs the line. */
 async function afterFirstPage(): Promise<void> {
+  // From the device the fonts are there before the page is.
+  const fonts = navigator.serviceWorker?.controller && loadFonts();
   await Promise.allSettled([rooms.find(({ entry }) => entry.routes?.includes(state.route))?.open()]);
   startRooms(rooms);
   // Without them the platform's own pickers serve.
   import('./frame/themed-controls').then(({ installThemedControls }) => installThemedControls(), console.warn);
+  await (fonts ?? loadFonts());
+  // What lies below the screen is laid out together with the fonts.
+  document.getElementById('main')?.classList.remove('opening');
 }
+
+/** Without the fonts the page shows the platform's own. */
+const loadFonts = () => import('../shared/fonts.css').catch(console.warn);
 
 /** Another window of the studio has changed the projects. */
 function followOtherWindow({ key, newValue }: StorageEvent): void {
