@@ -2,8 +2,8 @@ import { recordingSound } from '../../audio/music-and-voice';
 import { translateHere } from '../../editor/widgets/device-translator';
 import { translateDisplayText } from '../../language/display-translation';
 import { type BatchClip, productionUpdate } from '../../model/batch-job';
-import { renderVideo } from '../../render/recording/video-renderer';
-import { isAbort } from '../../shared/abort';
+import { type RenderOptions, type RenderResult, renderVideo } from '../../render/recording/video-renderer';
+import { isAbort, raceAbort } from '../../shared/abort';
 import { type AutomaticSilenceAnalyzer, createAutomaticSilenceAnalyzer } from '../../speech/sound/automatic-silence';
 import { validateClip } from '../../timeline/clip-range';
 import { changeClip, changeJob, noteJob, rememberOutput } from '../core/current-job';
@@ -18,7 +18,7 @@ export const unfinishedIds = ({ batch }: PanelState): string[] =>
 
 /**
  * Makes the files of these clips, one after the other in the job's order. A clip that fails keeps its reason, and the
- * run goes on. Only the run's own signal means a stop: a page that is hidden aborts a recording too.
+ * run goes on; while the page is hidden, it waits.
  */
 export async function run(state: PanelState, clipIds: readonly string[]): Promise<{ stopped: boolean }> {
   const clips = state.batch?.clips.filter(({ id }) => clipIds.includes(id)) ?? [];
@@ -77,7 +77,7 @@ async function makeClip(state: PanelState, clipId: string, run: Run): Promise<vo
     if (needsSilenceTrim(clip)) clip = await trimSilence(clip, run);
     clip = await translate(clip, run, message => report(0, message));
     const onProgress = (progress: number) => report(progress);
-    const file = await renderVideo(source, clip, { sound: recordingSound, signal, onProgress });
+    const file = await renderWhileVisible(source, clip, { sound: recordingSound, signal, onProgress });
     if (!isDone(state, clipId)) await rememberOutput(batchId, clip, file);
   } catch (failure) {
     const cancelled = signal.aborted || isAbort(failure);
@@ -95,6 +95,33 @@ async function makeClip(state: PanelState, clipId: string, run: Run): Promise<vo
     state.render();
   }
 }
+
+/** Records a clip. A glance at another app ends a recording, which begins anew when the page is back. */
+async function renderWhileVisible(
+  source: Blob,
+  clip: BatchClip,
+  options: RenderOptions & { signal: AbortSignal },
+): Promise<RenderResult> {
+  const { signal } = options;
+  let wasHidden = false;
+  const watching = new AbortController();
+  const watch = () => {
+    wasHidden = true;
+  };
+  while (document.hidden) await raceAbort(signal, nextVisibilityChange());
+  document.addEventListener('visibilitychange', watch, { signal: watching.signal });
+  try {
+    return await renderVideo(source, clip, options);
+  } catch (failure) {
+    if (signal.aborted || !wasHidden || !isAbort(failure)) throw failure;
+  } finally {
+    watching.abort();
+  }
+  return renderWhileVisible(source, clip, options);
+}
+
+const nextVisibilityChange = () =>
+  new Promise(resolve => document.addEventListener('visibilitychange', resolve, { once: true }));
 
 function needsSilenceTrim({ autoSilence, dubbing, silenceAnalysis: last, start, end }: BatchClip): boolean {
   return Boolean(autoSilence) && dubbing?.mode !== 'translated' && (last?.start !== start || last.end !== end);

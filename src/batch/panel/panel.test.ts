@@ -6,7 +6,7 @@ import type { EditorContext } from '../../editor/core/context';
 import type { BatchSession } from '../../model/batch-job';
 import type { Project } from '../../model/project';
 import type { RenderOptions } from '../../render/recording/video-renderer';
-import { abortError, raceAbort } from '../../shared/abort';
+import { abortError, pause, raceAbort } from '../../shared/abort';
 import { claim } from '../../shared/window-lock';
 
 // The panel inside the simulated phone. Only the recording, which takes real time, and the editor are stood in for.
@@ -88,7 +88,7 @@ test('without captions, stopped recognition goes on where it was, in the same jo
   expect(await listBatches()).toHaveLength(before + 1);
 });
 
-test('after a stop nothing is saved; a recording that only the hidden page aborted ends no run', async () => {
+test('after a stop nothing is saved; while the page is hidden a run waits, and makes the interrupted clip anew', async () => {
   record.mockResolvedValueOnce(0).mockImplementationOnce(untilStopped);
   const { started } = openPanel(await threeRanges());
   await expect.poll(() => record.mock.calls.length).toBe(2);
@@ -97,10 +97,24 @@ test('after a stop nothing is saved; a recording that only the hidden page abort
   expect(await statuses()).toEqual(['done', 'waiting', 'waiting']);
   expect((await listSavedVideos()).videos).toHaveLength(0);
 
-  record.mockRejectedValueOnce(abortError('숨김'));
+  const hidden = vi.spyOn(document, 'hidden', 'get');
+  const turn = (isHidden: boolean) => {
+    hidden.mockReturnValue(isHidden);
+    document.dispatchEvent(new Event('visibilitychange'));
+  };
+  record.mockImplementationOnce(async () => {
+    turn(true);
+    throw abortError('숨김');
+  });
+  const made = record.mock.calls.length;
   await pressAction('resume-output');
-  await expect.poll(async () => (await listSavedVideos()).videos).toHaveLength(2);
-  expect(await statuses()).toEqual(['done', 'waiting', 'done']);
+  await expect.poll(() => record.mock.calls.length).toBe(made + 1);
+  await pause(50);
+  expect(record.mock.calls.length).toBe(made + 1);
+  turn(false);
+  hidden.mockRestore();
+  await expect.poll(async () => (await listSavedVideos()).videos).toHaveLength(3);
+  expect(await statuses()).toEqual(['done', 'done', 'done']);
 });
 
 test('closed during a recording, the job opens again at once; in another window it is refused', async () => {
