@@ -98,6 +98,8 @@ export interface BatchSession {
   method: ProductionMethod;
   /** Why planning failed. With a text here the job has to be planned again. */
   aiError?: string;
+  /** Errors of this job and its clips that are sentences for the creator already. All others are looked up. */
+  sentences?: string[];
   /** What `aiError` said before the output language was changed. */
   previousAiError?: string;
   /** The model that planned the job. */

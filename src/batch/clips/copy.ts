@@ -5,6 +5,7 @@ import { videoScale } from '../../editor/core/stage-data';
 import type { BatchClip } from '../../model/batch-job';
 import type { SegmentCopyEntry } from '../../model/segment-copy';
 import { type RightsChange, rightsCheck } from '../../rights/apply-rights';
+import { CodedError } from '../../shared/coded-error';
 import { overlapSeconds } from '../../timeline/times';
 import { findClip, isClosed, jobOf, locked, type PanelState, sourceMetaOf } from '../core/state';
 import { withSegmentCopy } from '../job/job-clips';
@@ -116,7 +117,7 @@ export async function recommendCopy(state: PanelState, chip: string): Promise<vo
   const cycleIndex = (holder[kind.cycle] ?? 0) + (isAgain ? 1 : 0);
   const previous = isAgain ? (before?.trim() ?? '') : '';
   const text = await kind.write(state, { clip, segment: segmentOf(clip), previous, cycleIndex });
-  if (!text) throw new Error(kind.empty);
+  if (!text) throw new CodedError(kind.empty, 'speech');
 
   if (!stillWaiting(state, clipId, owner => holderOf(owner)[kind.field], before)) return;
   const patch = { ...kind.marks, [kind.field]: text, [kind.cycle]: cycleIndex };
@@ -177,7 +178,7 @@ export function replaceMusic(state: PanelState, clip: BatchClip): Promise<void> 
 export function toggleSubtitles(state: PanelState, clip: BatchClip): Promise<void> {
   const hideSubtitles = !clip.hideSubtitles;
   const notice = hideSubtitles
-    ? '자막을 안 보이게 설정했어요. [이 쇼츠 생성]을 눌러 반영하세요.'
+    ? '자막을 안 보이게 설정했어요. [변경 반영 · 다시 생성]을 눌러 반영하세요.'
     : '자막을 다시 표시하도록 설정했어요.';
   return takeChange(state, clip, { patch: { hideSubtitles }, notice }, edits.subtitles);
 }

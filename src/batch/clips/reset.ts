@@ -6,6 +6,8 @@ import { withClip, withoutOutput } from '../job/job-clips';
 /** What an edit leaves on its clip and its job. */
 export interface EditTexts {
   savedMessage: string;
+  /** Goes before that for a clip that has a file on the device. */
+  kept?: string;
   production: string;
   error: string;
   /** The opener doesn't hear of this edit. */
@@ -13,7 +15,8 @@ export interface EditTexts {
 }
 
 const plain = {
-  savedMessage: '변경 전 완성 파일은 유지됩니다. 수정본을 다시 만들어 저장해주세요.',
+  kept: '변경 전 완성 파일은 유지됩니다.',
+  savedMessage: '수정본을 다시 만들어 저장해주세요.',
   production: '편집한 결과를 다시 만들어 저장해주세요.',
 };
 
@@ -42,12 +45,13 @@ export const edits = {
     error: `영상 배율 ${percent}%를 반영하려면 다시 생성해주세요.`,
   }),
   music: {
-    savedMessage: '무료 BGM 교체가 반영됐어요. [이 쇼츠 생성]을 눌러 새 영상으로 만드세요.',
+    savedMessage: '무료 BGM 교체가 반영됐어요. [변경 반영 · 다시 생성]을 눌러 새 영상으로 만드세요.',
     production: '무료 BGM 교체를 새 영상에 반영해 주세요.',
     error: '무료 BGM 교체를 반영하려면 다시 생성해주세요.',
   },
   subtitleLanguage: {
-    savedMessage: '기존 저장 영상은 유지됩니다. 자막을 반영하려면 다시 생성해 저장해주세요.',
+    kept: '기존 저장 영상은 유지됩니다.',
+    savedMessage: '자막을 반영하려면 다시 생성해 저장해주세요.',
     production: '선택한 자막 표시로 다시 생성해주세요.',
     error: '선택한 자막 표시로 다시 생성해주세요.',
   },
@@ -61,14 +65,13 @@ export function withStaleClip(
   batch: BatchSession,
   clipId: string,
   change: (clip: BatchClip) => BatchClip,
-  { savedMessage, production, error }: EditTexts,
+  { savedMessage, kept = '', production, error }: EditTexts,
 ): BatchSession {
-  const stale = (clip: BatchClip): BatchClip => ({
-    ...withoutOutput(change(clip)),
-    status: 'waiting',
-    error,
-    savedMessage,
-  });
+  const stale = (clip: BatchClip): BatchClip => {
+    const waiting = withoutOutput(change(clip));
+    const message = waiting.exportMediaHistory?.length ? `${kept} ${savedMessage}`.trim() : savedMessage;
+    return { ...waiting, status: 'waiting', error, savedMessage: message };
+  };
   return asEdited(productionUpdate(withClip(batch, clipId, stale), 'rendering', { error: production }));
 }
 

@@ -42,11 +42,12 @@ function withSourceCues(kept: SubtitleCue[], transcript: TranscriptSegment[], ra
 export function resetInterruptedBatch(batch: BatchSession, lostIds: readonly string[] = []): BatchSession {
   const reset = (clip: BatchClip): BatchClip => {
     if (clip.status === 'rendering') return { ...clip, status: 'waiting', error: INTERRUPTED };
-    return clip.status === 'done' && lostIds.includes(clip.id) ? { ...clip, status: 'waiting', error: LOST } : clip;
+    const isLost = clip.status === 'done' && lostIds.includes(clip.id);
+    return isLost ? { ...clip, status: 'waiting', error: LOST, savedMessage: '' } : clip;
   };
   const clips = batch.clips.map(reset);
   return clips.some((clip, index) => clip !== batch.clips[index]) ? { ...batch, clips } : batch;
 }
 
-const INTERRUPTED = '중단된 작업이에요. 다시 만들기를 눌러주세요.';
+const INTERRUPTED = '중단된 작업이에요. 이어서 만들 수 있어요.';
 const LOST = '완성 파일이 없어 다시 만들어야 해요.';

@@ -4,7 +4,7 @@ import { type BatchClip, type BatchOutput, type BatchSession, productionUpdate }
 import { rememberExportMedia } from '../../model/export-media';
 import type { BatchChange } from './batch-store';
 import { withClip } from './job-clips';
-import { rawMessage } from './production-messages';
+import { errorMessage, withFailure } from './production-messages';
 
 // A clip reaches the device once: the id of its request is stored before the write, the receipt after it.
 
@@ -65,12 +65,12 @@ async function writeAndRecord(save: BatchSave, output: BatchOutput): Promise<Bat
     if (unrecorded.has(batchId)) await persist(batch => ({ ...batch }));
     return { saved: true };
   } catch (error) {
-    const message = rawMessage(error) || '저장 공간을 확인하고 다시 시도해주세요.';
+    const savedMessage = errorMessage(error);
     const failed = (batch: BatchSession) =>
-      productionUpdate(
-        withClip(batch, clip.id, stored => ({ ...stored, savedMessage: message })),
-        'saving',
-        { error: message },
+      withFailure(
+        withClip(batch, clip.id, stored => ({ ...stored, savedMessage })),
+        error,
+        { phase: 'saving' },
       );
     if (!unrecorded.has(batchId)) await note(failed).catch(() => undefined);
     return { saved: false, error };

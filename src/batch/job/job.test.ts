@@ -1,29 +1,30 @@
 import { expect, onTestFinished, test, vi } from 'vitest';
 import { CodedError } from '../../shared/coded-error';
+import { createManualBatch } from '../../timeline/manual-clips';
 import { changeJob, noteJob } from '../core/current-job';
-import { outputOf, storedJob } from '../testing';
+import { outputOf, range, storedJob } from '../testing';
 import { updateClipRange } from './batch-plan';
 import { batchSaveNeedsRecording, saveBatchClip } from './batch-saving';
 import { type BatchChange, loadBatch, markClipReview } from './batch-store';
 import { planningProgressView } from './planning-progress';
-import { errorMessage, planningNoteText, productionFailureMessage } from './production-messages';
+import { errorMessage, planningNoteText, productionFailureMessage, withFailure } from './production-messages';
 
 test.each([
   [new TypeError('Failed to fetch'), '연결이 원활하지 않아요'],
   [new DOMException('', 'QuotaExceededError'), '저장 공간이 부족해요'],
   [new Error('서버 대기 시간이 길어졌어요.'), '대기가 길어졌어요'],
-  [new Error('10분을 넘는 원본의 분할 분석은 Android 앱에서 실행해주세요.'), 'Android 앱'],
-  [new Error('이 원본의 음성을 읽을 수 없어요. AAC 음성이 있는 MP4 파일로 시도해주세요.'), 'AAC'],
-  [new Error('원본의 소리를 읽지 못했어요.'), '소리를 읽지'],
-  [new Error('중지했어요. 남은 쇼츠 만들기로 이어갈 수 있어요.'), '중지했어요'],
   [new Error('undefined is not a function'), '영상을 완성하지 못했어요'],
+  [new CodedError('이 기기에서는 폰 AI 모델을 실행할 수 없어요.', 'device'), '이 기기에서는 폰 AI'],
+  [new CodedError('서버가 원본에 없는 구간을 반환했어요.', 'UNKNOWN_SELECTION'), '응답을 확인하지'],
+  [new CodedError('AI가 추천 구간을 반환하지 않았어요.', 'EMPTY_SELECTIONS'), '직접 구간을 골라주세요'],
 ])('%s reads the same from the job as in a toast', (error, sentence) => {
+  const job = createManualBatch([range(0, 1)], { duration: 9, name: '예시' });
+  const { production, sentences } = withFailure(job, error);
   expect(productionFailureMessage(error)).toContain(sentence);
-  expect(productionFailureMessage(errorMessage(error))).toContain(sentence);
+  expect(productionFailureMessage(production?.error, sentences)).toContain(sentence);
 });
 
-test('codes, model names and progress become the creator’s words', () => {
-  expect(productionFailureMessage(new CodedError('x', 'RESPONSE_MISMATCH'))).toContain('응답을 확인하지');
+test('model names and progress become the creator’s words', () => {
   expect(errorMessage(new Error('QWEN 2.5 7b 실패'))).toBe('AI 실패');
   expect(planningNoteText('qwen2.5:7b · 이유')).toBe('AI 편집 기획 · 이유');
   expect(planningProgressView({ phase: 'selecting', elapsedSeconds: 125, reachable: false }).label).toBe(

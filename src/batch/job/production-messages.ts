@@ -1,4 +1,10 @@
-import type { BatchClip, BatchSession, ProductionState } from '../../model/batch-job';
+import {
+  type BatchClip,
+  type BatchSession,
+  type ProductionPhase,
+  type ProductionState,
+  productionUpdate,
+} from '../../model/batch-job';
 import { codeOf } from '../../shared/coded-error';
 
 // A job keeps its failures as they came. They become the creator's sentences only when they are shown.
@@ -13,30 +19,27 @@ export function rawMessage(failure: unknown): string {
   return failure.name === 'QuotaExceededError' ? '저장 공간이 부족해요.' : failure.message;
 }
 
-/** The text that a job keeps of a failure. It names no model. */
+/** A code in small letters says that the sentence is ours, and tells the creator what to do. */
+const isOurs = (failure: unknown) => /^[a-z]+$/.test(String(codeOf(failure) ?? ''));
+
+/** The text that is kept of a failure. It names no model. */
 export function errorMessage(failure: unknown): string {
   const message = rawMessage(failure) || '저장 공간 또는 원본 영상을 확인해주세요.';
-  return message.replace(/qwen(?:\s*2\.5(?:\s*7b)?)?/gi, 'AI');
+  const kept = message.replace(/qwen(?:\s*2\.5(?:\s*7b)?)?/gi, 'AI');
+  // A text alone has lost the code by which these are known.
+  return kindOf(failure) ? productionFailureMessage(failure) : kept;
 }
 
-/** Sentences that say what happened and what to do already. Trying again would mend none of them. */
-const SHOWN_AS_WRITTEN = [
-  // Stopped, or interrupted
-  /^(AI 분석을 중지했어요\. 저장한|중지했어요\. 남은|제작을 중지했어요|저장을 멈췄어요)/,
-  /^(중단된 작업이에요|완성 파일이 없어|아직 제작하지 않은 결과)/,
-  // Edited
-  /반영하려면 다시 |다시 만들어 저장해주세요|새 영상에 반영해 주세요|^선택한 자막 표시로/,
-  /\[(변경 반영 · 다시 생성|이 쇼츠 생성)\]/,
-  // Size, length, range
-  /(\d+GB|6시간) 이하|1~10개|0\.1~60초|^합친 구간 길이는|^끝 화면 유지는/,
-  // A source that can't be used
-  /MP4.*(선택|시도)해주세요|^영상 길이를 확인할 수 없어요|^원본 (길이를|영상을) 읽지 못했어요/,
-  /^(말소리를 인식하지|말소리 구간을 찾지|원본의 소리를 읽지) 못했어요/,
-  // This window, this device
-  /^다른 창에서|Android 앱|모델이 아직 설치되지 않았어요|^완료될 때까지/,
-];
-
 const MISMATCH = '다른 작업의 응답';
+
+/** The failures that are known by their code, with words of the row that is theirs. */
+const kinds = new Map<unknown, string>([
+  ['RESPONSE_MISMATCH', MISMATCH],
+  ['UNKNOWN_SELECTION', MISMATCH],
+  ['EMPTY_SELECTIONS', '내용이 완결되지'],
+]);
+
+const kindOf = (failure: unknown) => kinds.get(codeOf(failure));
 
 /** The first row that matches gives the sentence; one without a sentence lets the message through. */
 const failures: readonly (readonly [pattern: RegExp, shown?: string])[] = [
@@ -73,13 +76,33 @@ const failures: readonly (readonly [pattern: RegExp, shown?: string])[] = [
   ],
 ];
 
-/** The sentence that the creator reads for an error, or for the text that a job has kept of one. */
-export function productionFailureMessage(failure: unknown): string {
+/**
+ * The sentence that the creator reads for an error, or for the text that a job has kept of one. `sentences` are those of
+ * the job: its texts that are shown as they are.
+ */
+export function productionFailureMessage(failure: unknown, sentences: readonly string[] = []): string {
   const message = rawMessage(failure);
-  if (SHOWN_AS_WRITTEN.some(pattern => pattern.test(message))) return message;
-  const known = codeOf(failure) === 'RESPONSE_MISMATCH' ? `${message} ${MISMATCH}` : message;
+  if (isOurs(failure) || sentences.includes(message)) return message;
+  const known = `${message} ${kindOf(failure) ?? ''}`;
   const row = failures.find(([pattern]) => pattern.test(known));
   return row ? (row[1] ?? message) : '영상을 완성하지 못했어요. 다시 시도해주세요.';
+}
+
+/** The job with a failure, or with the creator's stop, at a step of its production; by default at the present one. */
+export function withFailure(
+  batch: BatchSession,
+  failure: unknown,
+  {
+    phase = batch.production?.phase ?? 'rendering',
+    cancelled = false,
+  }: { phase?: ProductionPhase; cancelled?: boolean } = {},
+): BatchSession {
+  const error = errorMessage(failure);
+  const { sentences = [] } = batch;
+  const isSentence =
+    productionFailureMessage(failure) === error && productionFailureMessage(error, sentences) !== error;
+  const told = isSentence ? { ...batch, sentences: [...sentences, error] } : batch;
+  return productionUpdate(told, phase, { error, cancelled });
 }
 
 /** Logs a failure, and answers the sentence for its toast. */
@@ -115,7 +138,7 @@ export function productionPresentation(batch: BatchSession | undefined, isUnreco
   const stateOf = (step: number) => (step < current ? 'past' : step === current ? 'active' : '');
   return {
     steps: STEP_LABELS.map((label, step) => ({ label, state: stateOf(step) })),
-    notice: isUnrecorded ? unrecordedNotice : batch?.production && noticeOf(batch.production, batch.clips),
+    notice: isUnrecorded ? unrecordedNotice : batch?.production && noticeOf(batch, batch.production),
   };
 }
 
@@ -127,7 +150,10 @@ const unrecordedNotice: ProductionNotice = {
   button: '다시 시도',
 };
 
-function noticeOf({ phase, state, error }: ProductionState, clips: BatchClip[]): ProductionNotice | undefined {
+function noticeOf(
+  { clips, sentences }: BatchSession,
+  { phase, state, error }: ProductionState,
+): ProductionNotice | undefined {
   if (state === 'edited') {
     const message = '수정 내용을 반영하려면 새 영상으로 만들어 주세요.';
     return { tone: 'info', title: '수정 내용이 있어요', message, action: 'resume-output', button: '수정 영상 만들기' };
@@ -135,7 +161,7 @@ function noticeOf({ phase, state, error }: ProductionState, clips: BatchClip[]):
   if (!error) return undefined;
   const action = stepOfPhase[phase] > 0 && clips.length ? 'resume-output' : 'retry';
   if (state !== 'cancelled') {
-    const message = productionFailureMessage(error);
+    const message = productionFailureMessage(error, sentences);
     return { tone: 'error', title: '다시 시도해주세요', message, action, button: '다시 시도' };
   }
   if (phase === 'saving' && clips.length && clips.every(({ status }) => status === 'done')) {
@@ -152,11 +178,10 @@ export function planningNoteText(note: string | undefined): string {
 
 /** The line under a card that says where its file stands; empty when there is nothing to say. */
 export function batchFileStatusText(
-  clip: BatchClip,
-  production: ProductionState | undefined,
+  { savedMessage, savedExport, status }: BatchClip,
+  { production, sentences }: Pick<BatchSession, 'production' | 'sentences'>,
   isUnrecorded = false,
 ): string {
-  const { savedMessage, savedExport, status } = clip;
   if (!savedMessage) return '';
   if (savedExport) {
     if (isUnrecorded) return RECORD_AGAIN;
@@ -164,5 +189,7 @@ export function batchFileStatusText(
     return savedMessage === RECORD_AGAIN ? '기기에 저장했어요.' : savedMessage;
   }
   if (status === 'rendering') return '';
-  return production?.state === 'edited' ? MAKE_EDIT : productionFailureMessage(savedMessage);
+  if (production?.state === 'edited') return MAKE_EDIT;
+  // Only a finished file can have failed to be saved. All else says what an edit has left.
+  return status === 'done' ? productionFailureMessage(savedMessage, sentences) : savedMessage;
 }

@@ -1,9 +1,11 @@
 import { saveOutput } from '../../bridge/output';
-import { productionUpdate, sameBatchSettings } from '../../model/batch-job';
+import { sameBatchSettings } from '../../model/batch-job';
+import { CodedError } from '../../shared/coded-error';
 import { changeJob, noteJob } from '../core/current-job';
 import { findClip, isClosed, jobOf, locked, type PanelState, planSettings } from '../core/state';
 import { whileLocked } from '../core/work';
 import { batchSaveNeedsRecording, saveBatchClip } from '../job/batch-saving';
+import { withFailure } from '../job/production-messages';
 import { plan } from './planning';
 import { run, unfinishedIds } from './run';
 
@@ -13,8 +15,13 @@ export function generate(state: PanelState, { forcePlan = false } = {}): Promise
     const { batch } = state;
     const settings = planSettings(state);
     const isPlanned = batch?.clips.length && !batch.aiError && sameBatchSettings(batch, settings);
-    if (batch?.method !== 'manual' && (forcePlan || !isPlanned)) await plan(state, settings);
-    if (!state.batch?.aiError) await finishOutputs(state);
+    const plansAnew = batch?.method !== 'manual' && (forcePlan || !isPlanned);
+    if (plansAnew) await plan(state, settings);
+    if (state.batch?.aiError) return;
+    const { aiStatus } = state;
+    if (plansAnew) state.aiStatus = `${aiStatus} 선택된 템플릿으로 자동 제작을 이어갑니다.`;
+    await finishOutputs(state);
+    state.aiStatus = aiStatus;
   });
 }
 
@@ -41,11 +48,14 @@ async function finishOutputs(state: PanelState): Promise<void> {
   await saveAll(state);
   const unfinished = state.batch?.clips.find(({ status }) => status !== 'done');
   if (unfinished && !isClosed(state)) {
-    const error = unfinished.error || '아직 제작하지 않은 결과가 있어요. 같은 작업으로 이어서 만들 수 있어요.';
-    await noteJob(jobOf(state).id, batch => productionUpdate(batch, 'rendering', { error }));
+    const { status, error } = unfinished;
+    const failure = status === 'error' ? error : new CodedError(error || NOT_MADE, 'unfinished');
+    await noteJob(jobOf(state).id, batch => withFailure(batch, failure, { phase: 'rendering' }));
   }
   state.jump('.batch-summary');
 }
+
+const NOT_MADE = '아직 제작하지 않은 결과가 있어요. 같은 작업으로 이어서 만들 수 있어요.';
 
 /** Saves the finished clips one after the other. A stop lets the file that is being written come to its end. */
 export async function saveAll(state: PanelState): Promise<void> {
@@ -58,7 +68,7 @@ export async function saveAll(state: PanelState): Promise<void> {
     for (const clipId of clipIds) if (!signal.aborted && !isSaved(clipId)) await saveOne(state, clipId);
     if (signal.aborted && state.batch?.clips.some(({ savedExport }) => !savedExport)) {
       const error = '저장을 멈췄어요. 저장한 영상은 유지됩니다.';
-      await noteJob(batch.id, stored => productionUpdate(stored, 'saving', { error, cancelled: true }));
+      await noteJob(batch.id, stored => withFailure(stored, error, { phase: 'saving', cancelled: true }));
     }
     if (clipIds.every(isSaved)) return '완성 영상을 모두 저장했어요.';
     return signal.aborted

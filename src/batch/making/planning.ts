@@ -8,13 +8,14 @@ import { STUDIO_MODEL } from '../../planning/contracts/planner-routing';
 import { PLANNER_VERSION } from '../../planning/contracts/shorts-plan-data';
 import { shortenText } from '../../render/text/text-layout';
 import { isAbort, raceAbort, throwIfAborted } from '../../shared/abort';
+import { CodedError } from '../../shared/coded-error';
 import { sameOriginalBytes } from '../../speech/transcript/transcript-cache';
 import { changeJob, noteJob, resumeJob, startJob } from '../core/current-job';
 import { jobOf, type PanelState, type PlanSettings, sourceOf } from '../core/state';
 import { whileLocked } from '../core/work';
 import { loadBatchSource } from '../job/batch-store';
 import { planningProgressView } from '../job/planning-progress';
-import { errorMessage } from '../job/production-messages';
+import { errorMessage, withFailure } from '../job/production-messages';
 import { knownHints } from './hints';
 import { knownTranscript, showStatus, transcribe } from './transcript';
 
@@ -25,10 +26,10 @@ import { knownTranscript, showStatus, transcribe } from './transcript';
 export async function plan(state: PanelState, settings: PlanSettings): Promise<void> {
   const { count, length, method } = settings;
   if (!(Number.isInteger(count) && count >= 1 && count <= 10 && length >= 0.5 && length <= 60)) {
-    throw new Error('개수 1~10개, 길이 0.5~60초를 확인해주세요.');
+    throw new CodedError('개수 1~10개, 길이 0.5~60초를 확인해주세요.', 'range');
   }
   if (sourceOf(state).size > MAX_SOURCE_BYTES || state.sourceDuration > MAX_SOURCE_SECONDS) {
-    throw new Error('폰 AI 분석은 6시간·2GB 이하 원본을 지원합니다.');
+    throw new CodedError('폰 AI 분석은 6시간·2GB 이하 원본을 지원합니다.', 'limit');
   }
 
   await whileLocked(state, 'planning', async signal => {
@@ -160,10 +161,7 @@ async function takePlan(state: PanelState, { clips, engine }: ShortsPlan): Promi
   const { requestedCount } = batch;
   const shortfall =
     clips.length < requestedCount ? ` · 요청 ${requestedCount}개 중 대본에서 확인한 후보만 표시합니다` : '';
-  const next = context.autoCreate
-    ? '선택된 템플릿으로 자동 제작을 이어갑니다.'
-    : '원본과 대본을 확인한 뒤 쇼츠 만들기를 누르세요.';
-  state.aiStatus = `AI가 ${clips.length}개 구간을 추천했어요${shortfall}. ${next}`;
+  state.aiStatus = `AI가 ${clips.length}개 구간을 추천했어요${shortfall}.`;
 }
 
 function batchClip(planned: PlannedClip, index: number, batch: BatchSession, context: ShortsBatchRequest): BatchClip {
@@ -197,9 +195,10 @@ function batchClip(planned: PlannedClip, index: number, batch: BatchSession, con
 }
 
 async function keepFailure(state: PanelState, failure: unknown, cancelled: boolean): Promise<void> {
-  const error = cancelled ? 'AI 분석을 중지했어요. 저장한 작업에서 다시 시도할 수 있어요.' : errorMessage(failure);
-  state.aiStatus = error;
-  await noteJob(jobOf(state).id, batch =>
-    productionUpdate({ ...batch, aiError: error }, batch.production?.phase ?? 'asr', { error, cancelled }),
-  ).catch(() => undefined);
+  const reason = cancelled ? 'AI 분석을 중지했어요. 저장한 작업에서 다시 시도할 수 있어요.' : failure;
+  const aiError = errorMessage(reason);
+  state.aiStatus = aiError;
+  await noteJob(jobOf(state).id, batch => withFailure({ ...batch, aiError }, reason, { cancelled })).catch(
+    () => undefined,
+  );
 }

@@ -10,7 +10,7 @@ import { changeClip, changeJob, noteJob, rememberOutput } from '../core/current-
 import { findClip, jobOf, locked, type PanelState, sourceOf } from '../core/state';
 import { whileLocked } from '../core/work';
 import { clipOf, withClip } from '../job/job-clips';
-import { errorMessage } from '../job/production-messages';
+import { errorMessage, withFailure } from '../job/production-messages';
 
 /** The ids of the clips that are still to be made. */
 export const unfinishedIds = ({ batch }: PanelState): string[] =>
@@ -37,10 +37,8 @@ export async function run(state: PanelState, clipIds: readonly string[]): Promis
     } finally {
       state.current = undefined;
       await analyzer.close().catch(() => undefined);
-      const error = '제작을 중지했어요. 같은 작업을 이어서 만들 수 있어요.';
-      if (signal.aborted) {
-        await noteJob(batchId, batch => productionUpdate(batch, 'rendering', { error, cancelled: true }));
-      }
+      const end = { phase: 'rendering', cancelled: true } as const;
+      if (signal.aborted) await noteJob(batchId, batch => withFailure(batch, ALL_STOPPED, end));
     }
     return { stopped: signal.aborted };
   });
@@ -48,6 +46,9 @@ export async function run(state: PanelState, clipIds: readonly string[]): Promis
 
 /** A save of the editor can finish a clip before its turn, or while it is being recorded. */
 const isDone = (state: PanelState, clipId: string) => findClip(state, clipId)?.status === 'done';
+
+const STOPPED = '중지했어요. 이어서 만들 수 있어요.';
+const ALL_STOPPED = '제작을 중지했어요. 같은 작업을 이어서 만들 수 있어요.';
 
 interface Run {
   batchId: string;
@@ -81,15 +82,10 @@ async function makeClip(state: PanelState, clipId: string, run: Run): Promise<vo
     if (!isDone(state, clipId)) await rememberOutput(batchId, clip, file);
   } catch (failure) {
     const cancelled = signal.aborted || isAbort(failure);
-    const error = cancelled ? '중지했어요. 남은 쇼츠 만들기로 이어갈 수 있어요.' : errorMessage(failure);
-    const status = cancelled ? 'waiting' : 'error';
-    await noteJob(batchId, batch =>
-      productionUpdate(
-        withClip(batch, clipId, clip => (clip.status === 'done' ? clip : { ...clip, status, error })),
-        batch.production?.phase ?? 'rendering',
-        { error, cancelled },
-      ),
-    );
+    const reason = cancelled ? STOPPED : failure;
+    const left = { status: cancelled ? 'waiting' : 'error', error: errorMessage(reason) } as const;
+    const leave = (clip: BatchClip) => (clip.status === 'done' ? clip : { ...clip, ...left });
+    await noteJob(batchId, batch => withFailure(withClip(batch, clipId, leave), reason, { cancelled }));
   } finally {
     state.current = undefined;
     state.render();

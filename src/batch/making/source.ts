@@ -8,7 +8,7 @@ import type { CachedTranscripts } from '../../model/transcript';
 import { inspectSource } from '../../render/recording/source-player';
 import { onAbort } from '../../shared/abort';
 import { chooseFiles } from '../../shared/choose-files';
-import { codeOf } from '../../shared/coded-error';
+import { CodedError, codeOf } from '../../shared/coded-error';
 import { withoutExtension } from '../../shared/text';
 import { storedTranscriptCaches } from '../../speech/transcript/transcript-cache';
 import { createManualBatch } from '../../timeline/manual-clips';
@@ -27,7 +27,7 @@ type PickedSource = Pick<ShortsBatchRequest, 'sourceProjectId' | 'cachedTranscri
 /** Connects a video and leaves the selected job. Without `picked` it is the one that the opener has described. */
 export function setSource(state: PanelState, source: Blob, name: string, picked?: PickedSource): Promise<void> {
   return whileLocked(state, 'connecting', async signal => {
-    if (picked && source.size > MAX_SOURCE_BYTES) throw new Error('2GB 이하 원본을 선택해주세요.');
+    if (picked && source.size > MAX_SOURCE_BYTES) throw new CodedError('2GB 이하 원본을 선택해주세요.', 'limit');
     const known: ShortsBatchRequest = picked ?? state.context;
     const { sourceDuration = 0, sourceProjectId, cachedTranscript } = known;
     const isTold = Number.isFinite(sourceDuration) && sourceDuration > 0;
@@ -56,9 +56,10 @@ async function readDuration(source: Blob, signal: AbortSignal): Promise<number> 
   } catch (cause) {
     const code = codeOf(cause);
     if (signal.aborted || code === 'picture' || code === 'start') throw cause;
-    if (code === 'length') throw new Error('영상 길이를 확인할 수 없어요.', { cause });
+    if (code === 'length') throw new CodedError('영상 길이를 확인할 수 없어요.', 'length', { cause });
     const isLate = performance.now() - began >= READ_TIMEOUT_MS;
-    throw new Error(isLate ? '원본 길이를 읽지 못했어요.' : 'MP4·MOV·WebM 원본을 다시 선택해주세요.', { cause });
+    const sentence = isLate ? '원본 길이를 읽지 못했어요.' : 'MP4·MOV·WebM 원본을 다시 선택해주세요.';
+    throw new CodedError(sentence, 'unreadable', { cause });
   }
 }
 
@@ -118,7 +119,7 @@ export function startManualJob(state: PanelState, ranges: EditingFields[]): Prom
   return whileLocked(state, 'connecting', async () => {
     const { source, sourceName: name, sourceDuration: duration, context } = state;
     if ((source?.size ?? 0) > MAX_SOURCE_BYTES || duration > MAX_SOURCE_SECONDS) {
-      throw new Error('6시간·2GB 이하 원본을 선택해주세요.');
+      throw new CodedError('6시간·2GB 이하 원본을 선택해주세요.', 'limit');
     }
     const { sourceProjectId, transcript, transcriptComplete, asrEngine, language } = context;
     const known = { sourceProjectId, transcript, transcriptComplete, asrEngine, language };

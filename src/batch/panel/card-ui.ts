@@ -1,6 +1,6 @@
 import { displayTextProject } from '../../language/display-projection';
 import { displayLanguageName } from '../../language/language-policy';
-import type { BatchClip, BatchOutput } from '../../model/batch-job';
+import type { BatchClip, BatchOutput, BatchSession } from '../../model/batch-job';
 import { SOUND_UNREADABLE } from '../../render/recording/source-check';
 import { rightsCheck } from '../../rights/apply-rights';
 import type { SourceMeta } from '../../rights/source-meta';
@@ -8,7 +8,7 @@ import { formatDuration } from '../../shared/durations';
 import { html, type Markup } from '../../shared/html';
 import { icon } from '../../shared/icons';
 import { keptSeconds } from '../../timeline/kept-time';
-import { locked, type PanelState } from '../core/state';
+import { jobOf, locked, type PanelState } from '../core/state';
 import { batchSaveNeedsRecording } from '../job/batch-saving';
 import { batchFileStatusText, MAKE_EDIT, planningNoteText, productionFailureMessage } from '../job/production-messages';
 import { fieldsMarkup, type Off } from './fields-ui';
@@ -21,15 +21,20 @@ export function statusLabel({ current }: PanelState, { id, status }: BatchClip):
   return current?.clipId === id && status === 'rendering' ? `${label} ${Math.round(100 * current.progress)}%` : label;
 }
 
+/** Why a clip isn't done. Only a failure is told as one. */
+function reasonMarkup({ production, sentences }: BatchSession, { id, status }: BatchClip, error: string): Markup {
+  if (production?.state === 'edited') return html`<p id="batch-error-${id}" class="status">${MAKE_EDIT}</p>`;
+  if (status !== 'error') return html`<p id="batch-error-${id}" class="status">${error}</p>`;
+  return html`<p id="batch-error-${id}" class="status error">${productionFailureMessage(error, sentences)}</p>`;
+}
+
 /** One short: its picture, what is known of it, and all that can be done with it. `index` counts from 0. */
 export function cardMarkup(state: PanelState, clip: BatchClip, index: number, source: SourceMeta): Markup {
   const { id, status, error } = clip;
-  const production = state.batch?.production;
+  const batch = jobOf(state);
   const number = index + 1;
   const off: Off = locked(state) && 'disabled';
   const output = status === 'done' ? state.outputs.get(id)?.output : undefined;
-  const isEdited = production?.state === 'edited';
-  const isUnrecorded = batchSaveNeedsRecording(state.batch?.id ?? '');
   return html`
     <li class="panel batch-card is-${status}" id="batch-clip-${id}">
       <header>
@@ -42,10 +47,10 @@ export function cardMarkup(state: PanelState, clip: BatchClip, index: number, so
         <small class="picture-label batch-seconds">${keptSeconds(clip).toFixed(1)}초</small>
         ${toolsMarkup(clip, number, output, off)}
       </div>
-      ${error && html`<p id="batch-error-${id}" class="status ${!isEdited && 'error'}">${isEdited ? MAKE_EDIT : productionFailureMessage(error)}</p>`}
+      ${error && reasonMarkup(batch, clip, error)}
       ${output?.soundUnreadable && html`<p class="status error">${SOUND_UNREADABLE}</p>`}
       ${actionsMarkup(state, clip, output, off)}
-      <p class="status" id="batch-file-${id}" role="status">${batchFileStatusText(clip, production, isUnrecorded)}</p>
+      <p class="status" id="batch-file-${id}" role="status">${batchFileStatusText(clip, batch, batchSaveNeedsRecording(batch.id))}</p>
       ${factsMarkup(clip, off)}
       ${fieldsMarkup(clip, state.sourceDuration, off)}
       ${rightsCheck.panel(clip, source, {
@@ -88,14 +93,14 @@ function toolsMarkup(clip: BatchClip, number: number, output: BatchOutput | unde
 }
 
 function actionsMarkup(state: PanelState, clip: BatchClip, output: BatchOutput | undefined, off: Off): Markup {
-  const { id, status, error, savedExport, dubbing } = clip;
+  const { id, status, savedExport, savedMessage, dubbing } = clip;
   const isSaving = state.savingId === id;
   const isToSave = isSaving || !savedExport || batchSaveNeedsRecording(state.batch?.id ?? '');
   const saveLabel = savedExport ? '기록 저장 다시 시도' : '저장하기';
   const isDubbed = dubbing?.mode === 'translated' && dubbing.language === 'ko';
   return html`
     <div class="button-line" data-batch-actions>
-      ${(status !== 'done' || error) && html`<button type="button" class="button small" data-batch-render="${id}" ${off}>${icon('scissors')}${error ? '변경 반영 · 다시 생성' : '이 쇼츠 생성'}</button>`}
+      ${status !== 'done' && html`<button type="button" class="button small" data-batch-render="${id}" ${off}>${icon('scissors')}${savedMessage ? '변경 반영 · 다시 생성' : '이 쇼츠 생성'}</button>`}
       ${output && isToSave && html`<button type="button" class="button small" data-batch-save="${id}" ${off}>${icon('download')}${isSaving ? '저장 중…' : saveLabel}</button>`}
       ${output && html`<button type="button" class="button small" data-batch-share="${id}" ${off}>📤 공유하기</button>`}
       ${output && state.context.onOutput && html`<button type="button" class="button small" data-batch-upload="${id}" ${off}>${icon('upload')}업로드 선택</button>`}

@@ -12,7 +12,12 @@ import { locked, type PanelState, planSettings } from '../core/state';
 import { planningProgressView } from '../job/planning-progress';
 import { productionFailureMessage } from '../job/production-messages';
 
-const timeOfDay = new Intl.DateTimeFormat('ko-KR', { hour: '2-digit', minute: '2-digit' });
+const dayAndTime = new Intl.DateTimeFormat('ko-KR', {
+  month: 'long',
+  day: 'numeric',
+  hour: '2-digit',
+  minute: '2-digit',
+});
 
 /** Where the source comes from: a video, the sample, or an earlier job. */
 export function sourceMarkup(state: PanelState): Markup {
@@ -20,7 +25,7 @@ export function sourceMarkup(state: PanelState): Markup {
   const off = locked(state) && 'disabled';
   const jobs = history.map(({ id, name, clips, createdAt }) => ({
     id,
-    name: `${name} · ${clips.length}개 · ${timeOfDay.format(createdAt)}`,
+    name: `${name} · ${clips.length}개 · ${dayAndTime.format(createdAt)}`,
   }));
   return html`
     <section class="panel" id="batch-source" aria-label="원본과 이전 작업">
@@ -88,13 +93,18 @@ function manualForm(state: PanelState, { clips }: BatchSession): Markup {
     ${!isDone && html`<button type="submit" class="button" ${locked(state) && 'disabled'}>선택한 ${clips.length}개 쇼츠 만들기 · 저장 (총 ${seconds}초)</button>`}`;
 }
 
+/** Why the job has no plan. A stop is told as it was. */
+function planningFailure({ aiError, production, sentences }: BatchSession): string | undefined {
+  return aiError && production?.state !== 'cancelled' ? productionFailureMessage(aiError, sentences) : aiError;
+}
+
 function planningStatus({ batch, aiStatus, plannerProgress, download, work }: PanelState): Markup {
   const isPlanning = work.has('planning');
   const { label, completed } = planningProgressView(plannerProgress);
   const heard = isPlanning ? (batch?.transcript.slice(-2) ?? []).map(({ text }) => stripSpeakerArrows(text)) : [];
   return html`
     <div class="batch-ai-status" id="batch-planning" role="status">
-      <p id="batch-ai-status">${batch?.aiError ? productionFailureMessage(batch.aiError) : aiStatus}</p>
+      <p id="batch-ai-status">${(batch && planningFailure(batch)) || aiStatus}</p>
       <div class="progress-block" id="batch-plan-progress" ${!plannerProgress && 'hidden'}>
         <span class="hint" id="batch-plan-progress-label">${label}</span>
         <progress id="batch-plan-progress-bar" max="3" value="${completed}" aria-label="편집안 처리 진행"></progress>

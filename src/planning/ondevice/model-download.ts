@@ -43,7 +43,9 @@ export async function ensureOnDeviceModel(options: DownloadOptions = {}): Promis
   const bridge = options.bridge ?? (await defaultBridge());
   const info = await bridge.modelInfo();
   throwIfAborted(signal, STOPPED);
-  if (!info.supported) throw new Error('이 기기(64비트 ARM 미지원)에서는 폰 AI 모델을 실행할 수 없어요.');
+  if (!info.supported) {
+    throw new CodedError('이 기기(64비트 ARM 미지원)에서는 폰 AI 모델을 실행할 수 없어요.', 'device');
+  }
   if (info.installed) return info;
   refuseWithoutSpace(info);
 

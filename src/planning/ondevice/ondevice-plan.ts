@@ -11,6 +11,7 @@ import type {
   PlanSelection,
   ShortsPlan,
 } from '../../model/planning';
+import { CodedError } from '../../shared/coded-error';
 import { cutText, isRecord } from '../../shared/text';
 import { snapGlossaryLoanwordOrthography } from '../../speech/spelling/glossary-spelling';
 import { buildGroundedHeadlineFromCues, ungroundedHeadlineWords } from '../../speech/spelling/grounded-headline';
@@ -89,7 +90,7 @@ function planBasis(source: PlanInput, requestId: string): { request: PlanRequest
   const older = requestOf(2);
   const stories = planCandidates(older);
   if (stories.length) return { request: older, candidates: stories };
-  throw new Error('추천할 만큼의 완결된 자막 구간을 얻지 못했어요. 원본 음성과 언어를 확인해주세요.');
+  throw new CodedError('추천할 만큼의 완결된 자막 구간을 얻지 못했어요. 원본 음성과 언어를 확인해주세요.', 'speech');
 }
 
 interface Planning {

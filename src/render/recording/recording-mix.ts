@@ -1,6 +1,7 @@
 import type { Project } from '../../model/project';
 import type { DubbingAsset } from '../../model/sound';
 import { onAbort } from '../../shared/abort';
+import { CodedError } from '../../shared/coded-error';
 import { createMixBus, isMusicAlone, isVoiceSpeaking, mixLevels, type SoundMix } from './recording-recipe';
 import type { RecordingSound } from './recording-sound';
 
@@ -59,7 +60,7 @@ const NO_SOUND_OUTPUT = '기기의 소리 출력을 시작하지 못했어요. �
 /** Starts an audio graph, or fails with a sentence: on a device without a sound output, `resume` never answers. */
 export function resumeSound(ctx: AudioContext): Promise<void> {
   return new Promise((resolve, reject) => {
-    const timer = setTimeout(() => reject(new Error(NO_SOUND_OUTPUT)), RESUME_TIMEOUT);
+    const timer = setTimeout(() => reject(new CodedError(NO_SOUND_OUTPUT, 'speaker')), RESUME_TIMEOUT);
     ctx
       .resume()
       .then(resolve, reject)

@@ -40,7 +40,7 @@ export async function renderVideo(
   { sound, signal, onProgress = () => undefined }: RenderOptions,
 ): Promise<RenderResult> {
   assertDisplayTranslation(project);
-  if (!canRecord()) throw new Error('이 기기는 영상 만들기를 지원하지 않아요.');
+  if (!canRecord()) throw new CodedError('이 기기는 영상 만들기를 지원하지 않아요.', 'device');
   if (document.hidden) throw new CodedError('완료될 때까지 앱을 화면에 열어주세요.', 'hidden');
   const controller = new AbortController();
   const stop = () => controller.abort(abortError('만들기를 중지했어요.'));
