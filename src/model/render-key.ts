@@ -1,49 +1,16 @@
+import { SHOWN_FIELDS } from './editing-fields';
 import type { OutputOwner } from './editor-output';
 import type { Project } from './project';
 
 /** What decides how a short looks and sounds. Nothing else makes a finished file stale. */
-const EDITOR_RENDER_FIELDS = [
-  'dubbing',
-  'bgm',
+const EDITOR_RENDER_FIELDS: readonly (keyof Project)[] = [
+  ...SHOWN_FIELDS,
   'kind',
   'title',
-  'start',
-  'end',
-  'caption',
-  'headline',
-  'style',
-  'ratio',
-  'fit',
-  'videoScale',
-  'channelName',
-  'cuts',
-  'blurBoxes',
-  'autoSubtitles',
-  'hideSubtitles',
-  'subtitleCues',
-  'captionEmphasis',
-  'captionEmphasisColor',
-  'captionKeywords',
-  'textStyle',
-  'subtitleLanguage',
-  'captionKo',
-  'captionKoSource',
-  'captionKoVersion',
-  'outputLanguage',
-  'displayTranslation',
   'autoSilence',
   'silenceAnalysis',
   'endFrameHoldSeconds',
-  'clockMode',
-  'showCenterClock',
-  'showSegmentLevel',
-  'segmentLevelStyle',
-  'segmentLevelCustom',
-  'showReinterpretation',
-  'reinterpretationNote',
-  'segmentCopy',
-  'segmentCopyMode',
-] as const satisfies readonly (keyof Project)[];
+];
 
 /** A text that is the same for two projects that render the same. Stored outputs hold it, so its form never changes. */
 export function editorRenderKey(project: Partial<Project>): string {

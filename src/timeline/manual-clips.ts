@@ -1,5 +1,6 @@
 import { MAX_SOURCE_SECONDS } from '../bridge/media-limits';
 import type { BatchClip, BatchSession } from '../model/batch-job';
+import { EDITING_FIELDS } from '../model/editing-fields';
 import type { ClipRange, EditingFields, ManualSelection } from '../model/ranges';
 import type { TranscriptEngine, TranscriptSegment } from '../model/transcript';
 import { CodedError } from '../shared/coded-error';
@@ -9,49 +10,6 @@ import { overlapSeconds } from './times';
 
 /** How many ranges can be collected at once. */
 export const MAX_SELECTIONS = 10;
-
-const editingFields: Record<keyof EditingFields, true> = {
-  recommendKind: true,
-  dubbing: true,
-  bgm: true,
-  start: true,
-  end: true,
-  cuts: true,
-  blurBoxes: true,
-  headline: true,
-  caption: true,
-  channelName: true,
-  style: true,
-  ratio: true,
-  fit: true,
-  videoScale: true,
-  textStyle: true,
-  subtitleCues: true,
-  autoSubtitles: true,
-  hideSubtitles: true,
-  captionEmphasis: true,
-  captionEmphasisColor: true,
-  captionKeywords: true,
-  subtitleLanguage: true,
-  captionKo: true,
-  captionKoSource: true,
-  captionKoVersion: true,
-  outputLanguage: true,
-  displayTranslation: true,
-  clockMode: true,
-  showCenterClock: true,
-  showSegmentLevel: true,
-  segmentLevelStyle: true,
-  segmentLevelCustom: true,
-  showReinterpretation: true,
-  reinterpretationNote: true,
-  reinterpretationEdited: true,
-  segmentCopy: true,
-  segmentCopyMode: true,
-};
-
-/** What belongs to one range of a source, in the order in which it is copied. A range that lacks a field has none of it. */
-export const EDITING_FIELDS = Object.keys(editingFields) as readonly (keyof EditingFields)[];
 
 /** The editing fields of a project, with the cues of its range. Fails as `validateClip`, and for a cut outside the range. */
 export function manualClipSelection(project: EditingFields & ClipRange, duration: number): EditingFields {

@@ -1,4 +1,5 @@
 import { buildReinterpretationNote } from '../../copy/commentary';
+import { EDITING_FIELDS } from '../../model/editing-fields';
 import type { Project } from '../../model/project';
 import type { ClipRange, EditingFields, KeptSegment, TimeSpan } from '../../model/ranges';
 import type { Recommendation, RecommendKind } from '../../model/recommendation';
@@ -10,7 +11,6 @@ import {
   type Speech,
 } from '../../recommend/waveform-recommendations';
 import { keptSegments, linesHeard, segmentsInside } from '../../timeline/kept-time';
-import { EDITING_FIELDS } from '../../timeline/manual-clips';
 import { normalizeBoundedCuts } from '../../timeline/tidy-cuts';
 import { holdsSpan, overlapSeconds, tenth } from '../../timeline/times';
 import { cleanTranscriptCues } from './cue-data';
