@@ -169,9 +169,12 @@ test('the stage has the shape of the short from the first preview to the end of 
   await expect.poll(isShort).toBe(false);
 });
 
+/** A card that comes from the sound. Until that is read, cards are spread evenly. */
+const heard = expect.objectContaining({ source: 'waveform' });
+
 test.each([
   ['short', shortSource, { start: 0, end: 10, poster: expect.stringContaining('data:image/jpeg') }],
-  ['long', longSource, { start: expect.toSatisfy(start => start > 0) }],
+  ['long', longSource, { recommendations: [heard, heard, heard], start: expect.toSatisfy(start => start > 0) }],
 ])('a %s file that was just picked keeps what its first visit found', async (_, blob, found) => {
   const first = await visit(picked, { blob });
   await close();

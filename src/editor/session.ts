@@ -8,7 +8,7 @@ import { messageOf } from '../shared/text';
 import { trimHistory } from '../timeline/trim-history';
 import { assembleEditor } from './assemble';
 import { ensureAllWaveRecCopies, syncAutoReinterpretation } from './cards/card-copy';
-import { hasSavedTrimEdits } from './cards/card-list';
+import { hasSavedTrimEdits, isStandIn } from './cards/card-list';
 import { isPlannedClip } from './cards/fill-in';
 import { handleClick } from './click-actions';
 import type { Editable, EditorContext, EditorSession } from './core/context';
@@ -121,7 +121,7 @@ function fillTexts(editor: EditorState): void {
   const { p, context, manualSelections, activeManualIndex } = editor;
   ensureAllWaveRecCopies(editor);
   if (!isPlannedClip(editor)) {
-    const isNew = !editor.waveRecommendations.length && !hasSavedTrimEdits(editor);
+    const isNew = editor.waveRecommendations.every(isStandIn) && !hasSavedTrimEdits(editor);
     editor.storesFillings = isNew || Boolean(context.recommendMode);
     syncAutoReinterpretation(editor);
   }

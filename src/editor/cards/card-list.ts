@@ -1,5 +1,6 @@
 import type { Recommendation } from '../../model/recommendation';
 import type { SubtitleCue } from '../../model/transcript';
+import { isSameSpan } from '../../timeline/times';
 import { cardOfClip } from '../../trimmer/trimmer-state';
 import { changedInPlace } from '../core/changed';
 import type { CopyTargetId, EditorState } from '../core/state';
@@ -54,13 +55,20 @@ export function defaultRecIndex({ waveRecKind, waveRecommendations: cards }: Edi
   return Math.max(0, waveRecKind === 'music' ? cards.findIndex(card => card.isPeakClimax) : 0);
 }
 
-/** Whether the creator has chosen what the clip is made of. A new project has the range from 0 to 10 s. */
-export function hasSavedTrimEdits({ p, manualSelections, waveRecommendations }: EditorState): boolean {
+/** Whether a card only stands in until something is known of the source: then cards are spread evenly over it. */
+export const isStandIn = ({ source }: Recommendation): boolean => source === 'default';
+
+/**
+ * Whether the creator has shaped the clip. What they move leaves steps of undo; the range from 0 to 10 s of a new
+ * project and that of a card that stands in are where the editor has put it.
+ */
+export function hasSavedTrimEdits({ p, manualSelections, waveRecommendations: cards }: EditorState): boolean {
   const isNewRange = Math.abs(p.start || 0) <= 0.05 && Math.abs((p.end || 10) - 10) <= 0.25;
+  const isOwnRange = !isNewRange && !cards.some(card => isStandIn(card) && isSameSpan(card, p));
   return (
-    !isNewRange ||
+    isOwnRange ||
     Boolean(p.cuts?.length || p.trimHistory?.past.length || manualSelections.length || p._subtitlesUserEdited) ||
-    waveRecommendations.some(isEditedCard)
+    cards.some(isEditedCard)
   );
 }
 

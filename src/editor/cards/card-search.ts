@@ -19,8 +19,8 @@ import { ensureAllWaveRecCopies, syncAutoReinterpretation } from './card-copy';
 import {
   chooseCard,
   defaultRecIndex,
-  hasSavedTrimEdits,
   isEditedCard,
+  isStandIn,
   joinTickedCards,
   setTicks,
   tickedCards,
@@ -47,11 +47,9 @@ export function findCards(editor: EditorState, count: number, kind: RecommendKin
     transcript,
     duration: sourceSeconds(editor),
   });
-  const status =
-    kind === 'talk' && !transcript
-      ? `음성 분석으로 추천구간 ${cards.length}개를 표시합니다.`
-      : found(kind === 'talk' ? '자막·핵심 구간' : musicAim(editor, transcript ? '후렴' : '사운드'), cards);
-  takeCards(editor, cards, status);
+  const what = kind === 'talk' ? '자막·핵심 구간' : musicAim(editor, transcript ? '후렴' : '사운드');
+  const isHeard = kind === 'talk' && !transcript;
+  takeCards(editor, cards, isHeard ? `음성 분석으로 추천구간 ${cards.length}개를 표시합니다.` : found(what, cards));
   const isStale = kind === 'music' || isTransitionOrDanglingCommentary(editor.p.reinterpretationNote);
   if (isStale && !isPlannedClip(editor)) syncAutoReinterpretation(editor);
   changed(editor, 'cards');
@@ -105,7 +103,7 @@ function takeCards(editor: EditorState, cards: Recommendation[], status: string)
     return known ? Object.assign(known, { id, index, label }) : card;
   });
   editor.cardsAside = own.filter(card => !editor.waveRecommendations.includes(card));
-  editor.waveRecStatus = status;
+  editor.waveRecStatus = cards.every(isStandIn) ? `추천구간 ${cards.length}개를 고르게 나눠 표시합니다.` : status;
   setTicks(editor, places.length ? places : [defaultRecIndex(editor)]);
   // The places have changed: the texts to write on are those of the ticked card again.
   editor.activeCopyTarget = 'shared';
@@ -134,17 +132,23 @@ export function moveToBest(editor: EditorState): void {
     headline: !p._globalHeadlineEdited,
     commentary: !p.reinterpretationEdited && Boolean(card.reinterpretationNote),
   });
-  editor.seekStage(p.start);
+  // Who is listening goes on listening.
+  if (editor.video?.paused !== false) editor.seekStage(p.start);
 }
 
 // By themselves
 
 /** Whether new cards may come: they would take nothing of the creator's away, and nothing is at work on the clip. */
-function isOpenToCards(editor: EditorState, hasEdits: boolean): boolean {
-  const { p, waveRecommendations, history, manualSelections } = editor;
+function isOpenToCards(editor: EditorState): boolean {
+  const { p, waveRecommendations, history, manualSelections, hadPriorEdits } = editor;
   const isBusy = editor.exporting || editor.analyzing || editor.subtitleTranslating || editor.trimBefore;
   const isTouched =
-    hasEdits || isPlannedClip(editor) || history.past.length || manualSelections.length || p.cuts?.length;
+    hadPriorEdits ||
+    editor.recentExport ||
+    isPlannedClip(editor) ||
+    history.past.length ||
+    manualSelections.length ||
+    p.cuts?.length;
   // Timed subtitles are off on purpose when a caption was typed.
   const isWritten = p._globalHeadlineEdited || p._subtitlesUserEdited || p.autoSubtitles === false;
   return !(isBusy || isTouched || isWritten || waveRecommendations.some(isOwnCard));
@@ -175,7 +179,7 @@ export function takeCaptions(editor: EditorState, { segments }: VideoCaptions): 
     p.sourceTranscript = transcript;
     if (isAtWork || isPlannedClip(editor)) return;
     takeFirstSubtitles(editor, cues);
-    if (isOpenToCards(editor, editor.hadPriorEdits)) upgradeByCaptions(editor, transcript);
+    if (isOpenToCards(editor)) upgradeByCaptions(editor, transcript);
   });
   if (isAtWork) return;
   if (editor.transcriptView || editor.tab !== 'trim') editor.renderControls();
@@ -217,7 +221,7 @@ export async function readWholeSource(editor: EditorState): Promise<void> {
   });
   if (!peaks || abort.signal.aborted) return;
   editor.fullWaveformPeaks = peaks;
-  if (isOpenToCards(editor, hasSavedTrimEdits(editor))) {
+  if (isOpenToCards(editor)) {
     const { waveRecKind: kind } = editor;
     const transcript = knownSpeech(editor);
     const what =
