@@ -1,7 +1,9 @@
+import type { ClipRange } from '../../model/ranges';
 import type { Recommendation } from '../../model/recommendation';
 import type { SubtitleCue } from '../../model/transcript';
 import { isHeard, keptSegments, linesHeard } from '../../timeline/kept-time';
 import { sanitizeProjectCuts } from '../../timeline/tidy-cuts';
+import { isSameSpan } from '../../timeline/times';
 import { changed } from '../core/changed';
 import type { EditorState } from '../core/state';
 import { trimStep } from '../core/trim-step';
@@ -65,6 +67,22 @@ function keepCues(editor: EditorState): void {
   card._origCues = withCorrections(card._origCues ?? lines);
   setCardLines(card, withCorrections(lines));
 }
+
+/**
+ * Leaves the collected range that is being edited for a card: the clip is a loose range then, and the collected one stays
+ * as it is, unless it plays that very card.
+ */
+export function leaveCollectedRange(editor: EditorState, card: Recommendation): void {
+  const { p, manualSelections, activeManualIndex } = editor;
+  const range = manualSelections[activeManualIndex];
+  if (!range || isSameClip(range, cardClip(card))) return;
+  editor.activeManualIndex = -1;
+  p.manualSelectionId = undefined;
+  editor.trimmer?.setSelections(manualSelections, -1);
+}
+
+const isSameClip = (a: ClipRange, b: ClipRange) =>
+  isSameSpan(a, b) && JSON.stringify(a.cuts ?? []) === JSON.stringify(b.cuts ?? []);
 
 /** Makes lines that the creator has corrected the subtitles of the clip, and of its card, as one step of undo. */
 export function setCorrectedLines(editor: EditorState, lines: SubtitleCue[]): void {

@@ -10,6 +10,7 @@ import type { RecCopyPatch, RecCueUpdate, RecommendationCallbacks } from '../../
 import { changedInPlace, repaint } from '../core/changed';
 import type { EditorState } from '../core/state';
 import { trimStep } from '../core/trim-step';
+import { leaveCollectedRange } from './apply-card';
 import { cardClip, takeCommentary, takeHeadline } from './card-clip';
 import { ensureWaveRecCopy } from './card-copy';
 import {
@@ -147,6 +148,7 @@ function previewCard(editor: EditorState, index: number, checked: number[]): voi
   const { p, duration, editorTranscript, waveRecKind } = editor;
   const card = cardAt(editor, index);
   if (!card || !isStageFree(editor)) return;
+  leaveCollectedRange(editor, card);
   setTicks(editor, checked);
   editor.previewedCard = card;
   listenToStage(editor);
@@ -174,6 +176,7 @@ function playFrom(editor: EditorState, index: number, time: number): void {
   listenToStage(editor);
   workOnCard(editor, index);
   trimStep(editor, () => {
+    leaveCollectedRange(editor, card);
     editor.applyCard(card, { headline: takesHeadline(editor), commentary: false });
     changedInPlace(editor, 'range');
   });
@@ -204,6 +207,7 @@ function takeLines(editor: EditorState, index: number, cues: RecommendationCue[]
   const take = () => {
     // The commentary of the clip stays, unless it was another card's.
     const commentary = !isClip && activate === true && loneCard(editor) === index;
+    if (becomesClip && !isClip) leaveCollectedRange(editor, card);
     if (becomesClip) editor.applyCard(card, { headline: activate || takesHeadline(editor), commentary });
     else if (isClip) setSubtitles(p, linesHeard(cues, keptSegments(p)), waveRecKind);
     changedInPlace(editor, 'range', 'lines');
@@ -217,6 +221,7 @@ function editSubtitles(editor: EditorState, index: number): void {
   const card = cardAt(editor, index);
   if (!card || !isStageFree(editor)) return;
   editor.rangePreview?.stop();
+  leaveCollectedRange(editor, card);
   workOnCard(editor, index);
   editor.applyCard(card);
   changedInPlace(editor, 'range');

@@ -9,6 +9,7 @@ import type { Editable } from '../core/context';
 import type { EditorState } from '../core/state';
 import { copyTargetClicks, copyTargets, showCopyTarget } from '../headlines/copy-targets';
 import { testEditor } from '../testing';
+import { manualRanges } from '../trim/manual-ranges';
 import { trimSession } from '../trim/trim-session';
 import { cardToClip } from './apply-card';
 import { cardCallbacks } from './card-callbacks';
@@ -273,6 +274,36 @@ test('a preview plays what the card keeps, and keeps the subtitles where nobody 
   editor.exporting = true;
   preview(1, card(100, 110), [1]);
   expect(clipOf(editor).range).toEqual([30, 33]);
+});
+
+test('cards that are heard and collected one after the other are the ranges in the list', () => {
+  const cards = [card(30, 50), card(100, 110), card(200, 215)];
+  const editor = openCards({ waveRecommendations: cards });
+  Object.assign(editor, manualRanges(editor));
+  const { onPreviewRecommendation } = cardCallbacks(editor);
+  const hear = (index: number) => {
+    const { start = 0, end = 0 } = cards[index] ?? {};
+    // The trimmer moves the range before it asks for the preview.
+    editor.beginTrimEdit();
+    editor.rangeCallbacks.onChange({ start, end }, start, null);
+    onPreviewRecommendation(index, card(start, end), [0]);
+    editor.finishTrimEdit();
+  };
+  for (const index of cards.keys()) {
+    hear(index);
+    editor.addManualRange();
+  }
+  expect(timesOf(editor.manualSelections)).toEqual(timesOf(cards));
+  expect(editor.manualSelections.map(({ headline }) => headline)).toEqual(['제목 30', '제목 100', '제목 200']);
+
+  // Undo leads back to the range that was being edited, and redo to what was heard.
+  hear(0);
+  expect([clipOf(editor).range, editor.activeManualIndex]).toEqual([[30, 50], -1]);
+  editor.restoreTrimEdit('undo');
+  expect([clipOf(editor).range, editor.activeManualIndex]).toEqual([[200, 215], 2]);
+  editor.restoreTrimEdit('redo');
+  expect([clipOf(editor).range, editor.activeManualIndex]).toEqual([[30, 50], -1]);
+  expect(timesOf(editor.manualSelections)).toEqual(timesOf(cards));
 });
 
 test('a headline that is typed on a previewed card reaches the clip, also after all ticks came and went', () => {

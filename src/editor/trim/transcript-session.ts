@@ -6,7 +6,7 @@ import { isHeard, keptSeconds, keptSegments, linesHeard } from '../../timeline/k
 import { sanitizeProjectCuts } from '../../timeline/tidy-cuts';
 import { clamp, overlapSeconds, SHORTEST_SECONDS, thousandth } from '../../timeline/times';
 import { cutOutTrimRange, restoreCutOutRange } from '../../timeline/trim-range';
-import { setCorrectedLines } from '../cards/apply-card';
+import { leaveCollectedRange, setCorrectedLines } from '../cards/apply-card';
 import { ensureWaveRecCopy } from '../cards/card-copy';
 import { chooseCard, clipCard, hideSubtitles } from '../cards/card-list';
 import { fitCards, keptAfterMove, setSubtitles } from '../cards/clip-edits';
@@ -92,6 +92,7 @@ function selectCard(editor: EditorState, index: number): void {
   if (!card) return;
   trimStep(editor, () => {
     ensureWaveRecCopy(editor, card, index);
+    leaveCollectedRange(editor, card);
     chooseCard(editor, index);
     editor.applyCard(card);
     changed(editor, 'range', 'lines');

@@ -124,10 +124,16 @@ function restore(editor: EditorState, direction: 'undo' | 'redo'): void {
     editor.toast('이 원본에서 이전 구간을 복원할 수 없어요.');
     return;
   }
+  const left = trimSnapshot(p);
   if (!activateRangeOf(editor, target)) return;
-  // Taken only now: the step belongs to the range that it changed, and so does what redo brings back.
-  const { texts } = target;
-  const current = { ...trimSnapshot(p), ...(texts && { texts: textsWhere(clipTexts(p), field => field in texts) }) };
+  const { texts, manualSelectionId: id } = target;
+  // A step between a collected range and a loose one leads back to the other. Any other belongs to the range that it
+  // changed, and so does what redo brings back.
+  const isBetween = id !== left.manualSelectionId && !(id && left.manualSelectionId);
+  const current = {
+    ...(isBetween ? left : trimSnapshot(p)),
+    ...(texts && { texts: textsWhere(clipTexts(p), field => field in texts) }),
+  };
   const step = (direction === 'redo' ? redoTrim : undoTrim)(history, current);
   if (!step) return;
   editor.trimBefore = undefined;
@@ -154,6 +160,7 @@ function activateRangeOf(editor: EditorState, { manualSelectionId }: TrimSnapsho
     return false;
   }
   const range = manualSelections[index] ?? editor.looseRange;
+  if (editor.activeManualIndex < 0) editor.looseRange = fieldsOfRange(p);
   if (range) Object.assign(p, fieldsOfRange(range));
   p.manualSelectionId = manualSelections[index]?.selectionId;
   editor.activeManualIndex = index;
