@@ -1,5 +1,6 @@
 import { expect, test, vi } from 'vitest';
 import type { EditingFields, ManualSelection } from '../../model/ranges';
+import { linesHeard } from '../../timeline/kept-time';
 import type { Editable } from '../core/context';
 import type { EditorState } from '../core/state';
 import { testEditor } from '../testing';
@@ -64,6 +65,23 @@ test('a range that was drawn in has its subtitles when it is drawn out again, al
   expect(editor.p.subtitleCues).toBeUndefined();
   editor.selectManualRange(0);
   expect([editor.p.end, editor.p.subtitleCues]).toEqual([4, subtitleCues]);
+});
+
+test.each([
+  ['its transcript', true],
+  ['its subtitles', false],
+])('what a second range gains is subtitled too, where the source is known by %s', (_, hasTranscript) => {
+  const lines = [2, 12, 22, 32].map(start => ({ start, end: start + 3, text: `${start}초` }));
+  const editor = collecting([], -1, { autoSubtitles: true, subtitleCues: lines });
+  if (hasTranscript) editor.editorTranscript = lines;
+  editor.addManualRange();
+  editor.addManualRange();
+  const { start, end } = editor.p;
+  editor.beginTrimEdit();
+  editor.rangeCallbacks.onChange({ start, end: end + 15 }, start);
+  editor.finishTrimEdit();
+  const kept = linesHeard(editor.p.subtitleCues ?? [], [editor.p]);
+  expect(kept.map(({ text }) => text)).toEqual(['12초', '22초', '32초']);
 });
 
 test('a range that is too long is neither stored nor left behind', () => {

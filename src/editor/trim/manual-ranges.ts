@@ -158,12 +158,17 @@ function add(editor: EditorState): void {
   editor.toast(`${ranges.length}번 구간(${secondsOf([range])}초)을 추가했어요 · ${total}`);
 }
 
-/** The next free time, with the look of the present range. */
+/**
+ * The next free time, with the look of the present range. Where no transcript can give it lines when it grows, it keeps
+ * all that there are.
+ */
 function followingRange(editor: EditorState, current: EditingFields): EditingFields {
   const { duration, manualSelections } = editor;
+  const { subtitleCues } = current;
   const range = { ...current, ...nextRange(manualSelections, current, duration), cuts: undefined };
   const lines = current.autoSubtitles ? spokenLines(editor) : [];
-  return manualClipSelection(lines.length ? { ...range, subtitleCues: lines } : range, duration);
+  if (lines.length) return manualClipSelection({ ...range, subtitleCues: lines }, duration);
+  return { ...manualClipSelection(range, duration), ...(subtitleCues && { subtitleCues }) };
 }
 
 function remove(editor: EditorState, index: number): void {
