@@ -24,11 +24,12 @@ export function renderBlurBoxes(editor: EditorState): void {
   const listed = listedBlurs(shownProject(editor));
   editor.dialog.classList.toggle('has-blur', listed.length > 0);
   const active = listed.filter(({ box }) => isBlurBoxActive(box, time));
+  const isEdited = !editor.blurToolCollapsed && !editor.previewProject && !editor.exporting;
+  editor.dialog.classList.toggle('fits-blur', isEdited && active.some(({ id }) => id === editor.selectedBlurId));
   // Measuring the stage costs a layout, and this runs after every change.
   if (!active.length && !blurLayer.firstElementChild) return;
   const part = partInSight(editor);
   const blurs = active.map(blur => ({ ...blur, isInSight: reachesInto(blur.box, part) }));
-  const isEdited = !editor.blurToolCollapsed && !editor.previewProject && !editor.exporting;
   const marked = isEdited ? markedBlur(blurs, editor.selectedBlurId) : undefined;
 
   const picture = pictureOnStage(editor);

@@ -209,3 +209,18 @@ test('folding stores the boxes and leaves the picture without marks, also when s
   expect(editor.blurDock.hidden).toBe(true);
   expect(editor.find('.trim-blur-tool')?.textContent).toContain('블러1(전체 구간)');
 });
+
+test('the strip’s texts make way for the box that is being fitted', async () => {
+  await openStage({ caption: '아래 자막' });
+  editor.dialog.classList.add('trim-adjusting');
+  const overlay = editor.find('.video-overlay');
+  const isShown = () => {
+    editor.updateVisual();
+    return overlay?.checkVisibility();
+  };
+  expect(isShown()).toBe(true);
+  editor.addBlurBoxForRange();
+  expect(isShown()).toBe(false);
+  press('[data-edit="save-collapse-blur"]');
+  expect(isShown()).toBe(true);
+});
