@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
-import { applyRankingCopy, needsRankingCopy } from './copy-data';
-import type { RankingProject, SceneEdit } from './project-data';
+import { applyRankingCopy, needsRankingCopy, rankingCopyRows } from './copy-data';
+import type { RankingProject, RankingRow, SceneEdit } from './project-data';
 import { applyRankingSceneEdit, rankingSceneCuts, rankingSceneProject, sceneEditKey } from './scene-edit-data';
 import {
   isRankingSoundCue,
@@ -77,16 +77,35 @@ test("a scene opens with the speech of its own video, never with that of the row
   expect(swapped).toMatchObject({ autoSubtitles: false, subtitleCues: [], asrSubtitleCues: [] });
 });
 
-test("AI copy replaces its own notes, never the creator's, and is due again for another video", () => {
+test("AI copy replaces its own texts, never the creator's, and is due again for another video", () => {
   const scenes = (text: string) => [1, 2].map(rank => ({ rank, title: text, description: text }));
-  const first = applyRankingCopy(rankingOf([{ note: '내 설명' }, {}]), scenes('처음'), 'ko');
+  const fromFile = { label: '바다', sourceName: '바다.mp4' };
+  const project = rankingOf([{ note: '내 설명' }, fromFile]);
+  const first = applyRankingCopy(project, scenes('처음'), 'ko');
   const second = applyRankingCopy(first, scenes('다시'), 'ko');
   expect(second.rows.slice(0, 2)).toMatchObject([
-    { label: '다시', originalLabel: '장면 1', note: '내 설명', captionOrigin: 'manual-description' },
-    { note: '다시', captionOrigin: 'ai-description' },
+    { label: '장면 1', note: '내 설명', captionOrigin: 'manual-description' },
+    { label: '다시', originalLabel: '바다', note: '다시', captionOrigin: 'ai-description' },
   ]);
   expect(needsRankingCopy(second)).toBe(false);
   expect(needsRankingCopy(applyRankingCopy(first, scenes('브루드독'), 'ko'))).toBe(true);
+  expect(needsRankingCopy({ ...second, subtitle: 'The best of today' })).toBe(true);
   rowOf(second, 2).sourceId = 'other';
   expect([second, { ...second, aiSceneCopy: false }].map(needsRankingCopy)).toEqual([true, false]);
+
+  // What is typed over the model's texts is the creator's own as well.
+  Object.assign(rowOf(second, 2), { label: '내 제목', note: '내 설명' });
+  expect(needsRankingCopy(second)).toBe(false);
+});
+
+test('a model is given what tells about the video, and no name that a device made up', () => {
+  const titles = (fields: Partial<RankingRow>) =>
+    rankingCopyRows(rankingOf([fields])).map(({ sourceTitle }) => sourceTitle);
+  const names = ['VID_20261226_193012.mp4', 'IMG-20261226-WA0001.mp4', '20261226_193012.mp4', 'Screen_Recording_1.mp4'];
+  for (const sourceName of names) {
+    expect(titles({ sourceName, label: sourceName.slice(0, -4) })).toEqual([]);
+    expect(titles({ sourceName, label: '바다 산책' })).toEqual(['바다 산책']);
+  }
+  expect(titles({ sourceName: '바다 2.mp4', label: '파도' })).toEqual(['바다 2.mp4']);
+  expect(titles({ sourceName: '바다 2.mp4', label: '파도', note: '내 설명' })).toEqual([]);
 });

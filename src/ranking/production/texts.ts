@@ -1,22 +1,17 @@
-import { isNative } from '../../bridge/plugins';
 import { translateHere } from '../../editor/widgets/device-translator';
 import { displayTextEntries, hasOwnScene } from '../../language/display-texts';
 import { translateDisplayText } from '../../language/display-translation';
 import { displayLanguageName } from '../../language/language-policy';
-import { topicSourceLanguage } from '../../language/topic-translation';
-import { cutText } from '../../shared/text';
 import { untilSaved } from '../core/autosave';
 import { changedVisibly } from '../core/edits';
 import type { Job } from '../core/lock';
 import type { Studio } from '../core/state';
-import { applyRankingCopy, needsRankingCopy, rankingSourceTitle } from '../model/copy-data';
-import { type RankingProject, rankingRows, selectedRankingRows } from '../model/project-data';
+import { needsRankingCopy } from '../model/copy-data';
+import { type RankingProject, rankingRows } from '../model/project-data';
+import { withSceneCopy } from './model-help';
 import { prepareSpeechForProduction } from './speech';
 
 const STOPPED = '중지했어요.';
-
-/** The longest source title that a model is given. */
-const LONGEST_SOURCE_TITLE = 500;
 
 /**
  * Brings titles, spoken captions and translations up to date. Each is an edit of its own, so what was finished stays
@@ -35,19 +30,10 @@ export async function prepareTextForProduction(studio: Studio, job: Job): Promis
 }
 
 async function writeSceneCopy(studio: Studio, job: Job): Promise<void> {
-  const { outputLanguage: target = 'original', subtitle, title } = studio.project;
-  const language = target === 'original' ? topicSourceLanguage(subtitle.trim() || title) : target;
-  const rows = selectedRankingRows(studio.project).map(row => ({
-    rank: row.rank,
-    sourceTitle: cutText(rankingSourceTitle(row), LONGEST_SOURCE_TITLE),
-  }));
   job.report('AI 추천 제목·아래 설명을 만드는 중…', 0);
-  const recommend = isNative()
-    ? (await import('../../planning/ondevice/ondevice-copy')).recommendRankingCopyWithOnDevice
-    : (await import('../../planning/server/studio-client')).recommendRankingCopyWithServer;
-  const scenes = await recommend(rows, language, { signal: job.signal });
+  const written = await withSceneCopy(studio.project, job.signal);
   job.check(STOPPED);
-  studio.project = applyRankingCopy(studio.project, scenes, language);
+  studio.project = written;
   changedVisibly(studio);
   await studio.persist;
 }
