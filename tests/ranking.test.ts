@@ -22,7 +22,7 @@ test('a reload keeps the last keystroke and its undo step, and a second window w
   expect(await second.inputValue(TITLE)).toBe('끝까지 보고 고른');
 });
 
-test('looking at a scene is no edit, and without a server the AI copy fails with the draft whole', async () => {
+test('looking at a scene is no edit', async () => {
   const page = await openStudio(await newVisitor(), '#ranking-shorts');
   await page.click('[data-rank-action="demo"]');
   await page.click('.rank-quick [data-rank-edit]');
@@ -30,11 +30,24 @@ test('looking at a scene is no edit, and without a server the AI copy fails with
   await page.keyboard.press('Escape');
   await page.waitForSelector('.rank-editing:not([inert])');
   expect(await page.getAttribute('[data-rank-action="undo"]', 'aria-disabled')).toBe('true');
+});
 
+test('without a server production leads to the box that does without, and leaves the draft as it was', async () => {
+  const page = await openStudio(await newVisitor(), '#ranking-shorts');
+  for (const clip of ['red', 'blue']) {
+    await page.setInputFiles('.rank-file', `simulator/site/clips/${clip}.mp4`);
+    await page.waitForSelector(`.rank-original:has-text("${clip}.mp4")`);
+    await page.click('[data-rank-action="next"]');
+  }
   await page.click('[data-rank-action="produce"]');
-  await expect.poll(() => page.textContent('.rank-error')).toContain('서버');
-  expect(await page.textContent('.rank-dock')).toContain('선택 5개 · 원본 5개');
-  expect(await page.inputValue('[data-rank-row="label"]')).toBe('기억에 남는 마무리');
+  await expect.poll(() => page.textContent('.rank-error')).toContain('‘AI 제목·설명 자동 추천’을 끄면');
+  expect(await page.locator('[data-rank-field="aiSceneCopy"]').evaluate(box => box === document.activeElement)).toBe(
+    true,
+  );
+  expect(await page.locator('.rank-draft-list > *').count()).toBe(1);
+  await page.keyboard.press('Space');
+  await page.click('[data-rank-action="produce"]');
+  await page.waitForSelector('.rank-progress:has-text("영상 만들기")');
 });
 
 test('the time display follows the edits, and a card font that failed once is fetched again', async () => {

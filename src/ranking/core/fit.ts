@@ -35,16 +35,20 @@ export function needsFit(studio: Studio): boolean {
   });
 }
 
-/** Opens the fitted draft, which has new ids. The project that it was made from stays stored. */
-export function applyFit(studio: Studio): Promise<void> {
+export type FittedRanking = ReturnType<typeof createFitRanking> & { plan: FitPlan };
+
+/** The current project fitted, as a draft of its own. Fails with a sentence when too little fits. */
+export function fittedRanking(studio: Studio): FittedRanking {
+  const plan = fitPlan(studio);
+  if (plan.count < RANKING_MIN_SCENES) throw new Error(RANKING_MIN_MESSAGE);
+  return { ...createFitRanking(studio.project, plan), plan };
+}
+
+/** Opens a fitted draft. The project that it was made from stays stored. */
+export function openFitted(studio: Studio, { draft, base, plan: { count, total } }: FittedRanking): Promise<void> {
   return whileLocked(studio, async () => {
-    const plan = fitPlan(studio);
-    if (plan.count < RANKING_MIN_SCENES) throw new Error(RANKING_MIN_MESSAGE);
-    const { draft, base } = createFitRanking(studio.project, plan);
     await loadDerived(studio, draft, base);
     if (!isOnProject(studio, draft.id)) return;
-    studio.context.toast(
-      `${plan.count}개 영상 · ${plan.total.toFixed(1)}초로 조정했어요. 이전 초안과 나머지 후보는 보관돼요.`,
-    );
+    studio.context.toast(`${count}개 영상 · ${total.toFixed(1)}초로 조정했어요. 이전 초안과 나머지 후보는 보관돼요.`);
   });
 }

@@ -176,7 +176,8 @@ export function bringIntoView({ host }: Studio, selector: string, block: 'start'
   partOf(host, selector).scrollIntoView({ block, behavior: 'instant' });
 }
 
-export function showProduction(studio: Studio): void {
+/** Leads to the production panel, and there to `control`. */
+export function showProduction(studio: Studio, control = 'button:enabled'): void {
   bringIntoView(studio, '.rank-production', 'start');
-  studio.host.querySelector<HTMLElement>('.rank-production button:enabled')?.focus({ preventScroll: true });
+  studio.host.querySelector<HTMLElement>(`.rank-production ${control}`)?.focus({ preventScroll: true });
 }

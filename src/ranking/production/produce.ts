@@ -4,17 +4,18 @@ import { isAbort } from '../../shared/abort';
 import { partOf } from '../../shared/html';
 import { messageOf } from '../../shared/text';
 import { flushSaves } from '../core/autosave';
-import { applyFit, needsFit } from '../core/fit';
+import { fittedRanking, needsFit, openFitted } from '../core/fit';
 import { type Job, runJob } from '../core/lock';
 import { followSave, saveRankingOutput } from '../core/output-save';
 import { closeViewers, leavePreviewFocus, releasePlayer, showHeading, showPosition, stop } from '../core/stage';
-import { activeRow, bringIntoView, fail, isDisposed, type Studio, showProduction } from '../core/state';
+import { activeRow, bringIntoView, fail, isDisposed, isOnProject, type Studio, showProduction } from '../core/state';
 import { rankingOutputProject } from '../model/output-data';
 import type { RankingOutput } from '../model/project-data';
 import { RANKING_MIN_MESSAGE } from '../model/summary-data';
 import { rankingSequence } from '../model/timeline-data';
 import { connectSiteOriginal, type FetchProgress, percentOf } from '../sources/site-originals';
 import { rankingSaveOutput } from '../store/ranking-store';
+import { reachModel } from './model-help';
 import {
   rankingFileName,
   rankingProductionState,
@@ -39,9 +40,10 @@ export async function produceVideo(studio: Studio): Promise<void> {
   if (!selected) {
     refuse(studio, '제작할 영상이 아직 순위에 추가되지 않았어요. 검색 결과에서 ‘N위에 추가’를 누른 뒤 제작해주세요.');
   }
-  if (needsFit(studio)) await applyFit(studio);
-  if (isDisposed(studio)) return;
-  const plan = rankingSourcePreparation(studio.project);
+  // The draft stays as it was until nothing known stands in the way.
+  const fitted = needsFit(studio) ? fittedRanking(studio) : undefined;
+  const project = fitted?.draft ?? studio.project;
+  const plan = rankingSourcePreparation(project);
   const importing = plan.pending.length > 0;
   if (importing && !isNative()) {
     refuse(studio, '먼저 선택한 원본 파일을 연결해주세요. 유튜브 원본 자동 연결은 Android 앱에서 사용할 수 있어요.');
@@ -51,6 +53,9 @@ export async function produceVideo(studio: Studio): Promise<void> {
   releasePlayer(studio);
   studio.error = '';
   try {
+    await reachModel(studio, project);
+    if (fitted) await openFitted(studio, fitted);
+    if (!isOnProject(studio, project.id)) return;
     await runJob(studio, { label: '영상 만들기 0%', cancelLabel: '제작 취소', importing }, async job => {
       await prepareRankingProduction(studio, plan, job);
       await prepareTextForProduction(studio, job);

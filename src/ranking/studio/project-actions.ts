@@ -6,7 +6,7 @@ import type { OutputLanguage } from '../../model/translation';
 import { whileDisabled } from '../../shared/room';
 import { untilSaved } from '../core/autosave';
 import { changed, changedVisibly, loadProject, restoreEdit } from '../core/edits';
-import { applyFit } from '../core/fit';
+import { fittedRanking, openFitted } from '../core/fit';
 import { whileLocked } from '../core/lock';
 import { saveCurrentOutput } from '../core/output-save';
 import { drawActiveRow, releasePlayer, restoreLargeFrame, stop } from '../core/stage';
@@ -150,7 +150,7 @@ export const projectClicks: StudioClick[] = [
   onRankAction('demo', studio => whileLocked(studio, () => openDemo(studio))),
   { attribute: 'data-rank-project', run: (studio, id) => whileLocked(studio, () => openDraft(studio, id)) },
   onRankAction('review-ending', reviewEndings),
-  onRankAction('auto-fit', applyFit),
+  onRankAction('auto-fit', studio => openFitted(studio, fittedRanking(studio))),
   onRankAction('undo', studio => restoreEdit(studio, 'undo')),
   onRankAction('redo', studio => restoreEdit(studio, 'redo')),
 
