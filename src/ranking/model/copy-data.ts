@@ -68,13 +68,19 @@ export function rankingCopyLanguage({
   return outputLanguage === 'original' ? topicSourceLanguage(subtitle.trim() || title) : outputLanguage;
 }
 
+const takesCopy = (project: RankingProject) => project.aiSceneCopy !== false && rankingCopyRows(project).length > 0;
+
+/** Whether the scenes of an untranslated video have copy in another language than its title. */
+export function hasForeignCopy(project: RankingProject): boolean {
+  const { sceneCopy, outputLanguage = 'original' } = project;
+  if (!sceneCopy || outputLanguage !== 'original') return false;
+  return takesCopy(project) && sceneCopy.language !== rankingCopyLanguage(project);
+}
+
 /** Whether AI copy is wanted, and is missing, out of date or spoilt. */
 export function needsRankingCopy(project: RankingProject): boolean {
-  const { aiSceneCopy, sceneCopy, outputLanguage = 'original' } = project;
-  if (aiSceneCopy === false || !rankingCopyRows(project).length) return false;
-  if (sceneCopy?.sourceKey !== rankingCopyKey(project)) return true;
-  // A translated video translates its copy, whatever language that is in.
-  if (outputLanguage === 'original' && sceneCopy.language !== rankingCopyLanguage(project)) return true;
+  if (!takesCopy(project)) return false;
+  if (project.sceneCopy?.sourceKey !== rankingCopyKey(project) || hasForeignCopy(project)) return true;
   return selectedRankingRows(project).some(
     row =>
       row.originalLabel !== undefined && !isOwnLabel(row) && (emoji.test(row.label) || koreanSlips.test(row.label)),

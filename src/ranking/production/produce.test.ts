@@ -77,6 +77,20 @@ test('one press fits, fetches, writes and saves; what a stop left is kept, and n
   await expect.poll(() => onRendered.mock.calls.length).toBe(2);
   expect(await studio.stored()).toMatchObject({ id: made.id, revision: made.revision });
   expect([(await rankingProjects()).length, callsTo('OnDeviceLlm', 'generate')]).toEqual([drafts, questions]);
+
+  studio.find('[data-quick-translate="original"]').click();
+  await expect.poll(() => studio.toast.mock.lastCall).toEqual(['🇰🇷 한국어(원문) 표시로 바꿨어요!']);
+  expect(await studio.stored()).toMatchObject({ outputLanguage: 'original', sceneCopy: { language: 'ko' } });
+});
+
+test("the first production shows how far the phone's model has come", async () => {
+  phone = installPhone({ downloadSeconds: 2 });
+  const studio = await openStudio(await twoScenes({ aiSceneCopy: true }));
+  studio.press('produce');
+  const bar = studio.host.querySelector<HTMLProgressElement>('.rank-progress progress');
+  await expect.poll(() => bar?.value, { interval: 20 }).toBeGreaterThan(0.2);
+  expect(studio.text('.rank-progress')).toContain('/ 1.19GB');
+  await expect.poll(() => record.mock.calls.length).toBe(1);
 });
 
 test('a video that cannot be fetched is named by its rank', async () => {

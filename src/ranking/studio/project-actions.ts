@@ -13,11 +13,13 @@ import { drawActiveRow, releasePlayer, restoreLargeFrame, stop } from '../core/s
 import { isBusy, isDisposed, isOnProject, onRankAction, type Studio, type StudioClick } from '../core/state';
 import { openRankingEnding } from '../ending/ending-ui';
 import { findClip } from '../finder/finder-ui';
+import { hasForeignCopy } from '../model/copy-data';
 import { rankingOutputProject } from '../model/output-data';
 import { createShortRanking } from '../model/populate-data';
-import { newRanking } from '../model/project-data';
+import { newRanking, type RankingProject } from '../model/project-data';
 import { rankingSpeechLanguage } from '../model/speech-data';
 import { RANKING_MIN_SCENES } from '../model/summary-data';
+import { withSceneCopy } from '../production/model-help';
 import { produceVideo } from '../production/produce';
 import { isVideoFile, storeSource } from '../sources/attach';
 import { rankingLoad } from '../store/ranking-store';
@@ -89,24 +91,32 @@ const languageToasts: Partial<Record<OutputLanguage, string>> = {
   en: '🇺🇸 영어 제목·자막으로 바꿨어요!',
 };
 
-/** The screen stays open meanwhile, so the translation counts only for the very state that it was made from. */
 async function translateQuickly(studio: Studio, value: string, button: HTMLElement): Promise<void> {
   const language = outputLanguage(value);
-  const { id, revision } = studio.project;
+  const { signal } = studio;
+  const reword = (write: Reword) => rewordQuickly(studio, button, `quick-lang:${language}`, write);
   stop(studio);
-  const options = { translate: translateHere, signal: studio.signal };
-  const translated = await whileDisabled(button, () => quickTranslateProject(studio.project, language, options));
+  await reword(project => quickTranslateProject(project, language, { translate: translateHere, signal }));
+  if (hasForeignCopy(studio.project)) await reword(project => withSceneCopy(project, signal));
+  if (!isDisposed(studio)) studio.context.toast(languageToasts[language] ?? '🇰🇷 한국어(원문) 표시로 바꿨어요!');
+}
+
+type Reword = (project: RankingProject) => Promise<RankingProject>;
+
+/** The screen stays open meanwhile, so the new texts count only for the very state that they were made from. */
+async function rewordQuickly(studio: Studio, button: HTMLElement, group: string, write: Reword): Promise<void> {
+  const { id, revision } = studio.project;
+  const reworded = await whileDisabled(button, () => write(studio.project));
   if (isDisposed(studio)) return;
   if (studio.project.id !== id || studio.project.revision !== revision || isBusy(studio)) {
     throw new Error('원문이 바뀌었어요. 다시 번역해주세요.');
   }
   // A video that was made meanwhile has changed no revision.
   const { outputId } = studio.project;
-  studio.project = { ...translated, ...(outputId && { outputId }) };
-  changed(studio, `quick-lang:${language}`);
+  studio.project = { ...reworded, ...(outputId && { outputId }) };
+  changed(studio, group);
   if (!restoreLargeFrame(studio)) drawActiveRow(studio);
   await studio.persist;
-  studio.context.toast(languageToasts[language] ?? '🇰🇷 한국어(원문) 표시로 바꿨어요!');
 }
 
 function openTranslation(studio: Studio): void {
