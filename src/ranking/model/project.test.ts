@@ -70,7 +70,7 @@ test('the timeline has a card and every cut of each rank', () => {
     { kind: 'card', offset: 6.5, row: { rank: 1 } },
     { offset: 8, duration: 10 },
   ]);
-  expect(rankingAtTime(project, 4.5)).toMatchObject({ index: 2, local: 0 });
+  for (const time of [4.495, 4.5]) expect(rankingAtTime(project, time)).toMatchObject({ index: 2, local: 0 });
   expect(rankingAtTime(project, 99)).toMatchObject({ index: 4, local: 10 });
   expect([0, 75.3, 59.96, -1].map(rankingTime)).toEqual(['0:00.0', '1:15.3', '1:00.0', '0:00.0']);
 });

@@ -45,7 +45,17 @@ export interface RankingSummary {
   valid: boolean;
 }
 
-export function rankingSummary(project: RankingProject, { allowSinglePreview = false } = {}): RankingSummary {
+export interface SummaryOptions {
+  allowSinglePreview?: boolean;
+  /** Only this row is to play. */
+  rowId?: string;
+}
+
+export function rankingSummary(
+  project: RankingProject,
+  { allowSinglePreview = false, rowId }: SummaryOptions = {},
+): RankingSummary {
+  if (rowId) return rankingSummary(sceneAlone(project, rowId), { allowSinglePreview: true });
   const { title, subtitle, budget, count, shortSourcesOnly } = project;
   const rows = rankingSequence(project);
   const videoTotal = rows.reduce((sum, row) => sum + rankingDuration(row), 0);
@@ -66,6 +76,11 @@ export function rankingSummary(project: RankingProject, { allowSinglePreview = f
   ].filter(error => error !== false);
   const ready = rows.length;
   return { rows, total, videoTotal, cardTotal, ready, empty: count - ready, errors, valid: !errors.length };
+}
+
+function sceneAlone(project: RankingProject, rowId: string): RankingProject {
+  const rows = project.rows.map(row => (row.id === rowId ? row : { ...row, sourceId: '' }));
+  return { ...project, rows, rankCards: { enabled: false } };
 }
 
 function hasValidRange(row: RankingRow): boolean {

@@ -90,12 +90,21 @@ function sceneSegments(row: RankingRow): SceneSegment[] {
   }));
 }
 
-/** What shows at this second of the finished video: beyond its end the last segment, and nothing without any. */
+/** Seconds by which a time may lie before a segment and still mean that one: sliders and buttons hold rounded times. */
+const ROUNDING = 0.01;
+
+/** The place of the segment that plays at this second of the finished video; beyond its end that of the last. */
+export function segmentAtTime(timeline: readonly RankingSegment[], time: number): number {
+  const index = timeline.findIndex(({ offset, duration }) => time < offset + duration - ROUNDING);
+  return index < 0 ? Math.max(0, timeline.length - 1) : index;
+}
+
+/** What shows at this second of the finished video; nothing for one without segments. */
 export function rankingAtTime(project: RankingProject, time: number): RankingMoment | undefined {
   const timeline = rankingTimeline(project);
-  const segment = timeline.find(({ offset, duration }) => time < offset + duration) ?? timeline.at(-1);
-  if (!segment) return undefined;
-  return { ...segment, index: timeline.indexOf(segment), local: clamp(time - segment.offset, 0, segment.duration) };
+  const index = segmentAtTime(timeline, time);
+  const segment = timeline[index];
+  return segment && { ...segment, index, local: clamp(time - segment.offset, 0, segment.duration) };
 }
 
 /** The second of the row's source that belongs to a moment of the segment. A card counts from the row's start. */

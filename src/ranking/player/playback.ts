@@ -7,10 +7,9 @@ import { frameSurface } from '../draw/frame';
 import { drawScene, type ViewMode } from '../draw/scene';
 import { rankCardSettings } from '../model/cards-data';
 import { rankingAudioGain } from '../model/fit-data';
-import type { RankingProject } from '../model/project-data';
+import type { RankingProject, RankingRow } from '../model/project-data';
 import { ownScene, rankingSceneCuts } from '../model/scene-edit-data';
-import type { RankingSummary } from '../model/summary-data';
-import { type RankingSegment, rankingTimeline, segmentSourceTime } from '../model/timeline-data';
+import { type RankingSegment, rankingTimeline, segmentAtTime, segmentSourceTime } from '../model/timeline-data';
 import { type Decoder, SOURCE_UNREADABLE } from './decoder';
 import { loadCardFont, loadSceneFonts } from './fonts';
 import { type RankingRecording, type RankingRenderResult, startRecording } from './recording';
@@ -20,7 +19,12 @@ import type { RankingSound, RunSound } from './sound';
 
 export interface Playback {
   project: RankingProject;
-  summary: RankingSummary;
+  /** The rows that play. */
+  rows: readonly RankingRow[];
+  /** Seconds of the finished video. */
+  total: number;
+  /** Only the scene of this row plays, if it is given. */
+  rowId?: string;
   record: boolean;
   /** The second of the finished video at which to begin. */
   startTime: number;
@@ -46,19 +50,21 @@ interface Stage {
 
 /** Plays a valid ranking in real time. What breaks it aborts the run; the caller aborts it in any case afterwards. */
 export async function playTimeline(playback: Playback, run: AbortController): Promise<RankingRenderResult | undefined> {
-  const { project, summary, record, startTime, screen, decoder } = playback;
+  const { project, rows, total, rowId, record, startTime, screen, decoder } = playback;
   const { video } = decoder;
   const { signal } = run;
-  const timeline = rankingTimeline(project);
-  const segments = timeline.filter(({ offset, duration }) => offset + duration > startTime);
-  const first = segments[0] ?? timeline[0];
+  const timeline = rankingTimeline(project).filter(
+    ({ kind, row }) => rowId === undefined || (kind === 'scene' && row.id === rowId),
+  );
+  const segments = timeline.slice(segmentAtTime(timeline, startTime));
+  const [first] = segments;
   if (!first) return undefined;
   const localStart = ({ offset, duration }: RankingSegment) => clamp(startTime - offset, 0, duration);
   const cue = (segment: RankingSegment) =>
     decoder.show(segment.row, segmentSourceTime(segment, localStart(segment)), signal);
 
   if (rankCardSettings(project).enabled) await raceAbort(signal, loadCardFont(project));
-  await raceAbort(signal, loadSceneFonts(project, summary.rows));
+  await raceAbort(signal, loadSceneFonts(project, rows));
   await cue(first);
   video.addEventListener('error', () => run.abort(new Error(SOURCE_UNREADABLE)), { signal });
   const sound = await playback.sound.open(project, record, signal);
@@ -68,9 +74,9 @@ export async function playTimeline(playback: Playback, run: AbortController): Pr
   const canvas = record ? document.createElement('canvas') : screen;
   const paint = createPainter(canvas, playback);
   paint(first, localStart(first));
-  let position = startTime;
+  let position = first.offset + localStart(first);
   const recording = record
-    ? startRecording({ canvas, video, sound, summary, position: () => position }, run)
+    ? startRecording({ canvas, video, sound, rows, total, position: () => position }, run)
     : undefined;
   const stage: Stage = {
     project,
@@ -88,7 +94,7 @@ export async function playTimeline(playback: Playback, run: AbortController): Pr
       playback.onPaint(segment, time);
     },
   };
-  if (!record) sound.startMusic(startTime);
+  if (!record) sound.startMusic(position);
   for (const segment of segments) {
     // Loading and seeking stay out of the file.
     recording?.pause();
@@ -102,7 +108,7 @@ export async function playTimeline(playback: Playback, run: AbortController): Pr
 }
 
 /** Draws a moment of a segment. The painter keeps the last frame of a scene whose edit holds it. */
-function createPainter(canvas: HTMLCanvasElement, { project, summary, viewMode, decoder: { video } }: Playback) {
+function createPainter(canvas: HTMLCanvasElement, { project, total, viewMode, decoder: { video } }: Playback) {
   let ending: { rowId: string; start: number; hold: EndHold } | undefined;
   return (segment: RankingSegment, local: number): void => {
     const { row } = segment;
@@ -119,7 +125,7 @@ function createPainter(canvas: HTMLCanvasElement, { project, summary, viewMode, 
       };
     }
     const picture = ending.hold.picture(video, segment.sourceStart === ending.start);
-    drawScene(canvas, project, row, video, (segment.offset + local) / summary.total, viewMode, picture);
+    drawScene(canvas, project, row, video, (segment.offset + local) / total, viewMode, picture);
   };
 }
 

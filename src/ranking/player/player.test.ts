@@ -1,7 +1,7 @@
 import { afterEach, expect, test, vi } from 'vitest';
 import { isAbort } from '../../shared/abort';
 import { RANKING_MIN_MESSAGE } from '../model/summary-data';
-import { rankingOf, rowOf } from '../model/testing';
+import { rankingOf, rowOf, translate } from '../model/testing';
 import { createRankingPlayer, type RankingFrame, type RankingPlayer } from './player';
 import { colorOf, loadClip, sceneOf } from './testing';
 
@@ -42,6 +42,16 @@ test('a preview begins in the middle, starts its music once, and leaves nothing 
   expect(revoked.mock.calls.flat()).toEqual(made.mock.results.map(({ value }) => value));
   await expect(player.play(ranking())).rejects.toSatisfy(isAbort);
 }, 30_000);
+
+test('a scene that is previewed alone looks as in the finished video', async () => {
+  open();
+  const project = translate(ranking());
+  const fillText = vi.spyOn(CanvasRenderingContext2D.prototype, 'fillText');
+  await player.play(project, { rowId: rowOf(project, 1).id });
+  expect([...new Set(frames.map(({ kind, row }) => `${kind} ${row.rank}`))]).toEqual(['scene 1']);
+  expect([frames[0]?.time, frames.at(-1)?.time]).toEqual([expect.closeTo(0.9, 1), expect.closeTo(1.2)]);
+  expect(fillText.mock.calls.map(([text]) => text)).toContain('Text of rows.0.label');
+});
 
 test('twenty stills across sources end on the last', async () => {
   open();

@@ -32,6 +32,8 @@ export interface PlayOptions {
   startTime?: number;
   /** What a preview shows of its scenes. */
   viewMode?: ViewMode;
+  /** The row whose scene a preview plays alone, as the finished video shows it. */
+  rowId?: string;
 }
 
 /**
@@ -116,17 +118,17 @@ export function createRankingPlayer(
       for (const texts of [project, ...edits]) assertDisplayTranslation(texts);
     }
     stop();
-    const summary = rankingSummary(project, { allowSinglePreview: !record });
-    if (!summary.valid) throw new Error(summary.errors[0]);
+    const { startTime = 0, viewMode = 'design', rowId }: PlayOptions = record ? {} : preview;
+    const { errors, rows } = rankingSummary(project, { allowSinglePreview: !record, rowId });
+    if (errors[0]) throw new Error(errors[0]);
     if (document.hidden) throw new Error('앱을 화면에 열어주세요.');
     if (record && !canRecord()) throw new Error('이 브라우저는 영상 만들기를 지원하지 않아요.');
-    const { startTime = 0, viewMode = 'design' } = record ? {} : preview;
-    const { total } = summary;
+    const { total } = rankingSummary(project);
     const onPaint = ({ row, kind }: RankingSegment, time: number) => {
       onFrame?.({ row, kind, time, total });
       onProgress?.(Math.min(1, time / total));
     };
-    const playback = { project, summary, record, viewMode, screen, decoder, sound, onPaint };
+    const playback = { project, rows, total, rowId, record, viewMode, screen, decoder, sound, onPaint };
     try {
       return await runAlone(record, run => playTimeline({ ...playback, startTime: Math.max(0, startTime || 0) }, run));
     } finally {

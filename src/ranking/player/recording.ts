@@ -7,7 +7,7 @@ import {
 import { createRecordingWriter, type RecordingWriter } from '../../render/recording/recording-writer';
 import type { RenderResult } from '../../render/recording/video-renderer';
 import { onAbort } from '../../shared/abort';
-import type { RankingSummary } from '../model/summary-data';
+import type { RankingRow } from '../model/project-data';
 import type { RunSound } from './sound';
 
 /** The recorded file. Its `duration` is the planned one. */
@@ -24,14 +24,16 @@ interface RecordingParts {
   canvas: HTMLCanvasElement;
   video: HTMLVideoElement;
   sound: RunSound;
-  summary: RankingSummary;
+  rows: readonly RankingRow[];
+  /** Seconds that the finished video is to last. */
+  total: number;
   /** Answers the second of the finished video that the run has reached. */
   position(): number;
 }
 
 /** A recorder that breaks or stands still aborts the run with a sentence. The run's end releases everything. */
 export function startRecording(
-  { canvas, video, sound, summary, position }: RecordingParts,
+  { canvas, video, sound, rows, total, position }: RecordingParts,
   run: AbortController,
 ): RankingRecording {
   const { signal } = run;
@@ -46,7 +48,7 @@ export function startRecording(
   const fail = () => run.abort(new Error('영상 만들기를 다시 시도해주세요.'));
   file.recorder.addEventListener('error', fail, { signal });
   onAbort(signal, () => file.recorder.stop());
-  const watchdog = setTimeout(fail, 1000 * (summary.total + 15 * summary.rows.length + 30));
+  const watchdog = setTimeout(fail, 1000 * (total + 15 * rows.length + 30));
   onAbort(signal, () => clearTimeout(watchdog));
   const writer = createRecordingWriter(video, file, sound, position, signal);
   return {
@@ -59,7 +61,7 @@ export function startRecording(
       signal.throwIfAborted();
       const blob = await writer.finish();
       if (!blob) throw new Error('영상 파일을 만들지 못했어요.');
-      return { blob, duration: summary.total, poster: recordingPoster(canvas) };
+      return { blob, duration: total, poster: recordingPoster(canvas) };
     },
   };
 }

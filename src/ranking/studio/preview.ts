@@ -3,10 +3,10 @@ import { clamp, tenth } from '../../timeline/times';
 import { actionButton, elementOf } from '../core/controls';
 import { selectRank } from '../core/edits';
 import { restoreLargeFrame, runPlayback, showPosition, stop, syncPreviewFocus, viewModeOf } from '../core/stage';
-import { onRankAction, type Studio, type StudioClick, type StudioField } from '../core/state';
-import { rankCardSettings } from '../model/cards-data';
+import { activeRow, onRankAction, type Studio, type StudioClick, type StudioField } from '../core/state';
 import type { RankingProject } from '../model/project-data';
 import { rankingSummary } from '../model/summary-data';
+import type { PlayOptions } from '../player/player';
 import { runClockPreview } from './clock-designer';
 
 // Playing the ranking: whole, from a place in it, one scene alone, and large.
@@ -15,17 +15,21 @@ import { runClockPreview } from './clock-designer';
 const EDGE = 0.05;
 
 /** Fails with the ranking's first problem when it can't be played. */
-function playableTotal(project: RankingProject, options?: { allowSinglePreview: boolean }): number {
-  const { errors, total } = rankingSummary(project, options);
+function playableTotal(project: RankingProject, rowId?: string): number {
+  const { errors, total } = rankingSummary(project, { rowId });
   if (errors[0]) throw new Error(errors[0]);
   return total;
 }
 
-function startRun(studio: Studio, project: RankingProject, startTime: number, { scroll = true } = {}): Promise<void> {
+interface RunOptions extends Pick<PlayOptions, 'startTime' | 'rowId'> {
+  scroll?: boolean;
+}
+
+function startRun(studio: Studio, { scroll = true, ...where }: RunOptions): Promise<void> {
   stop(studio);
   return runPlayback(studio, 'Ⅱ 미리보기 정지', () => {
     syncPreviewFocus(studio, { scroll });
-    return studio.player.play(structuredClone(project), { startTime, viewMode: () => viewModeOf(studio) });
+    return studio.player.play(structuredClone(studio.project), { ...where, viewMode: () => viewModeOf(studio) });
   });
 }
 
@@ -34,7 +38,7 @@ function playOn(studio: Studio): Promise<void> {
   const { project, currentTime } = studio;
   const total = playableTotal(project);
   const isInside = currentTime > EDGE && currentTime < total - EDGE;
-  return startRun(studio, project, isInside ? currentTime : 0);
+  return startRun(studio, { startTime: isInside ? currentTime : 0 });
 }
 
 function togglePreview(studio: Studio): unknown {
@@ -49,15 +53,9 @@ function playFromStart(studio: Studio): Promise<void> {
 
 function playScene(studio: Studio): unknown {
   if (studio.playing) return stop(studio);
-  // The other rows only lose their files: translations go by the positions of the rows.
-  const { project, active } = studio;
-  const alone: RankingProject = {
-    ...project,
-    rankCards: { ...rankCardSettings(project), enabled: false },
-    rows: project.rows.map(row => (row.rank === active ? row : { ...row, sourceId: '' })),
-  };
-  playableTotal(alone, { allowSinglePreview: true });
-  return startRun(studio, alone, 0);
+  const { id: rowId } = activeRow(studio);
+  playableTotal(studio.project, rowId);
+  return startRun(studio, { rowId });
 }
 
 function playLarge(studio: Studio): Promise<void> {
@@ -105,7 +103,7 @@ function seek(studio: Studio, step: string): unknown {
   const time = clamp(tenth(studio.currentTime + Number(step)), 0, total - EDGE);
   if (!studio.playing || studio.clockPreview || !valid) return standAt(studio, time);
   showPosition(studio, time);
-  return startRun(studio, studio.project, time, { scroll: false });
+  return startRun(studio, { startTime: time, scroll: false });
 }
 
 function jump(studio: Studio, offset: string, button: HTMLElement): Promise<void> {
@@ -113,7 +111,7 @@ function jump(studio: Studio, offset: string, button: HTMLElement): Promise<void
   selectRank(studio, Number(button.dataset.rankJumpNum) || studio.active);
   studio.paint();
   showPosition(studio, time);
-  return startRun(studio, studio.project, time < playableTotal(studio.project) - EDGE ? time : 0);
+  return startRun(studio, { startTime: time < playableTotal(studio.project) - EDGE ? time : 0 });
 }
 
 function cancel(studio: Studio): void {
