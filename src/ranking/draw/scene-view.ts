@@ -2,9 +2,15 @@ import { captionAtTime } from '../../language/captions';
 import type { BlurBox } from '../../model/blur-box';
 import type { DisplayProjection } from '../../model/translation';
 import { clamp } from '../../timeline/times';
-import { type RankingProject, type RankingRow, type RankingTheme, rankingTheme } from '../model/project-data';
+import {
+  type RankingProject,
+  type RankingRow,
+  type RankingTheme,
+  rankingTheme,
+  type SceneEdit,
+} from '../model/project-data';
 import { ownScene, rowPicture, shownRow } from '../model/scene-edit-data';
-import { rankingSceneCaption } from '../model/speech-data';
+import { rankingSceneCaption, type SceneCaption } from '../model/speech-data';
 import { cleanNote, cleanTitle } from './texts';
 
 // What a scene shows at one moment, whichever layout draws it.
@@ -44,6 +50,11 @@ export interface SceneView {
   heading?: string;
 }
 
+function editedCaption(edit: SceneEdit, time: number): SceneCaption {
+  const line = captionAtTime(edit, time);
+  return edit.autoSubtitles && edit.subtitleCues?.length ? { speech: line } : { description: line };
+}
+
 /** `time` is in seconds of the source. */
 export function sceneView(stored: RankingProject, storedRow: RankingRow, time = storedRow.start): SceneView {
   const { project, row } = shownRow(stored, storedRow);
@@ -51,7 +62,7 @@ export function sceneView(stored: RankingProject, storedRow: RankingRow, time = 
   const subtitle = cleanTitle(project.subtitle);
   // A scene edit brings its own captions: the row's are then neither recognised nor translated.
   const edit = ownScene(row);
-  const caption = edit ? captionAtTime(edit, time) : rankingSceneCaption(project, row, time);
+  const { description, speech } = edit ? editedCaption(edit, time) : rankingSceneCaption(project, row, time);
   return {
     project,
     row,
@@ -59,7 +70,8 @@ export function sceneView(stored: RankingProject, storedRow: RankingRow, time = 
     title,
     subtitle,
     label: cleanTitle(row.label),
-    note: cleanNote(caption, row.label),
+    // What is said is no comment: it may well name what the scene is called.
+    note: speech ?? cleanNote(description, row.label),
     heading: project.sceneCopy?.version === 1 ? cleanTitle(row.label || title || subtitle) : undefined,
   };
 }

@@ -25,7 +25,7 @@ test('speech is what is said inside the range, without labels of sounds', () => 
   const hello = { start: 2.98, end: 4, text: 'Hello' };
   row.spokenCues = rankingSpeechCues([{ ...hello, end: 3, start: 0 }, hello, { start: 4, end: 5, text: '[sfx]' }], row);
   expect(row.spokenCues).toEqual([hello]);
-  expect([3, 4].map(time => rankingSceneCaption(project, row, time))).toEqual(['Hello', '']);
+  expect([3, 4].map(time => rankingSceneCaption(project, row, time).speech)).toEqual(['Hello', undefined]);
   expect(() => rankingSpeechCues([{ ...hello, start: 2.97 }], row)).toThrow('1위 대사 시간표');
   expect(() => rankingSpeechCues([], row)).toThrow('말소리를 인식하지 못했어요');
 });

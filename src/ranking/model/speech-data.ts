@@ -56,8 +56,14 @@ export function hasRankingSpeech(row: RankingRow, language: SourceLanguage): boo
   return Array.isArray(spokenCues) && (spokenCues.length > 0 || speechEmpty === true);
 }
 
+/** The lower line of a scene: a description of it, or what is said in it at the moment. */
+export interface SceneCaption {
+  description?: string;
+  speech?: string;
+}
+
 /** The row's note, or in a ranking that shows speech what is said at this second of the source. */
-export function rankingSceneCaption(project: RankingProject, row: RankingRow, time: number): string {
-  if (project.rankingCaptionMode !== 'speech') return row.note ?? '';
-  return row.spokenCues?.find(({ start, end }) => start <= time && time < end)?.text ?? '';
+export function rankingSceneCaption(project: RankingProject, row: RankingRow, time: number): SceneCaption {
+  if (project.rankingCaptionMode !== 'speech') return { description: row.note };
+  return { speech: row.spokenCues?.find(({ start, end }) => start <= time && time < end)?.text };
 }
