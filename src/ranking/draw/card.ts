@@ -12,7 +12,7 @@ import {
 } from '../model/cards-data';
 import type { RankingProject, RankingRow } from '../model/project-data';
 import { fillBox, frameSurface, WHOLE_FRAME } from './frame';
-import { fitFont } from './texts';
+import { fitFont, unitsOf } from './texts';
 
 const CENTER = FRAME_WIDTH / 2;
 const TWELVE_O_CLOCK = -Math.PI / 2;
@@ -50,7 +50,7 @@ export function drawRankCard(
     drawClock(card, angle);
     if (settings.clockShowTime) {
       const width = Math.max(120, 2 * geometry.radius - 24);
-      drawLine(card, `${remaining.toFixed(1)}초`, geometry.timeY, 28, { weight: 600, width });
+      drawLine(card, remaining.toFixed(1) + unitsOf(shown).seconds, geometry.timeY, 28, { weight: 600, width });
     }
     if (settings.style === 'badge') drawBadge(card);
     drawLabel(card);

@@ -27,7 +27,7 @@ test('promotion and notes that say nothing are not drawn', () => {
 test('a card shows its translated texts, and only a long label wraps', async () => {
   const project = translate(rankingOf([{}, {}], { rankCards: {} }));
   const texts = textsOf(() => drawRankCard(canvas, project, rowOf(project, 2), 0.5));
-  expect(texts).toEqual(['1.0초', 'Text of rankCards.label', '2', 'Text of rows.1.label']);
+  expect(texts).toEqual(['1.0s', 'Text of rankCards.label', '2', 'Text of rows.1.label']);
   await loadCardFont(rankingOf([{ label: '가' }]));
   const lines = (length: number) =>
     wrappedClockLabel(frameSurface(canvas), '가'.repeat(length), 'Pretendard', 57, 241, 57).lines.length;
@@ -53,11 +53,14 @@ test('each design draws its texts', () => {
 
 test("the lower line is the speech without AI copy too, and the scene edit's own where there is one", () => {
   const cue = (text: string) => [{ start: 1, end: 2, text }];
-  const project = rankingOf([{ spokenCues: cue('인식한 말') }], { rankingCaptionMode: 'speech' });
+  const scene = { label: '말', spokenCues: cue('인식한 말') };
+  const project = rankingOf([scene], { rankingCaptionMode: 'speech' });
   const note = () => sceneView(project, rowOf(project, 1), 1.5).note;
   expect(note()).toBe('인식한 말');
   editScene(project, 1, { subtitleCues: cue('고친 말') });
   expect(note()).toBe('고친 말');
+  editScene(project, 1, { autoSubtitles: false, caption: '말에 대한 설명' });
+  expect(note()).toBe('');
 });
 
 test('blur and zoom of an edit end with its source', () => {

@@ -5,7 +5,7 @@ import type { RankingProject, RankingRow } from '../model/project-data';
 import { type Box, fillBox, frameSurface, WHOLE_FRAME } from './frame';
 import { drawBackdrop, drawPictureIn, drawProgressBar, hasPicture } from './scene-picture';
 import { type SceneView, scenePictureSettings, sceneView } from './scene-view';
-import { drawOverlayLines, text } from './texts';
+import { drawOverlayLines, text, unitsOf } from './texts';
 
 /** The video-centred layout: the picture fills the frame, under one panel for the titles and one for the rank. */
 export function drawRankingShortsFrame(
@@ -67,18 +67,11 @@ function drawTitles(surface: Surface, view: SceneView): void {
   }
 }
 
-function badgeText({ project, row }: SceneView): string {
-  const language = project.displayLanguage ?? project.outputLanguage;
-  const rank = row.rank || 1;
-  if (language === 'en') return `#${rank}`;
-  return language === 'ja' ? `${rank}位` : `${rank}위`;
-}
-
 function drawRank(surface: Surface, view: SceneView): void {
   const { theme, label, note, heading } = view;
   drawPanel(surface, view, [20, 1100, 680, note ? 126 : 96]);
   fillBox(surface, [36, 1118, 72, 72], theme.accent, 14);
-  text(surface, badgeText(view), 43, 1136, 58, 30, theme.background, 900);
+  text(surface, unitsOf(view.project).rank(view.row.rank || 1), 43, 1136, 58, 30, theme.background, 900);
   if (!note) text(surface, label, 126, 1136, 548, 29, theme.ink);
   else if (heading !== undefined) drawOverlayLines(surface, note, 126, 1113, 548, 27, theme.ink, 3, 33);
   else {

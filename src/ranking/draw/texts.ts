@@ -1,6 +1,8 @@
 import { APP_FONT } from '../../model/look';
+import type { DisplayProjection, OutputLanguage } from '../../model/translation';
 import type { Surface } from '../../render/picture/surface';
 import { sanitizeCanvasText, wrapText } from '../../render/text/text-layout';
+import type { RankingProject } from '../model/project-data';
 
 /** Phrases as a pattern in which any white space, or none, stands between the words. */
 const anyOf = (...phrases: string[]): string => `(?:${phrases.join('|').replaceAll(' ', '\\s*')})`;
@@ -30,6 +32,16 @@ export function cleanNote(note: string | undefined, label: string | undefined): 
   const repeated = label?.trim();
   return (repeated && line.includes(repeated)) || generic.test(line) ? '' : line;
 }
+
+/** The words that the painters add to a number, in the language of the video; Korean in that of its texts. */
+const units: Partial<Record<OutputLanguage, { rank(rank: number): string; seconds: string }>> = {
+  en: { rank: rank => `#${rank}`, seconds: 's' },
+  ja: { rank: rank => `${rank}位`, seconds: '秒' },
+};
+const koreanUnits = { rank: (rank: number) => `${rank}위`, seconds: '초' };
+
+export const unitsOf = ({ displayLanguage, outputLanguage }: RankingProject & DisplayProjection) =>
+  units[displayLanguage ?? outputLanguage ?? 'original'] ?? koreanUnits;
 
 /** Sets the font at the largest size, down to `smallest`, at which the line fits the width. */
 export function fitFont(

@@ -109,6 +109,23 @@ export function rankCardSettings({ rankCards }: WithRankCards): RankCardSettings
   };
 }
 
+/** The colours that go with another one until they are chosen themselves. */
+const FOLLOWED = {
+  clockColor: 'textColor',
+  clockAccentColor: 'numberColor',
+  clockHandColor: 'clockAccentColor',
+} as const;
+
+/** The complete settings after a change. A colour that is the same as the one it follows changes with it. */
+export function changeRankCards(project: WithRankCards, change: WithRankCards['rankCards']): RankCardSettings {
+  const settings = rankCardSettings(project);
+  const following = Object.entries(FOLLOWED).filter(
+    ([key, followed]) => settings[key as keyof typeof FOLLOWED] === settings[followed],
+  );
+  const released = Object.fromEntries(following.map(([key]) => [key, undefined]));
+  return rankCardSettings({ rankCards: { ...settings, ...released, ...change } });
+}
+
 /** Seconds that its card adds to each rank; 0 in a ranking without cards. */
 export function rankCardSeconds(project: WithRankCards): number {
   const { enabled, duration } = rankCardSettings(project);

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { rankCardClock, rankCardGeometry, rankCardSettings } from './cards-data';
+import { changeRankCards, rankCardClock, rankCardGeometry, rankCardSettings } from './cards-data';
 import { createRankingHistory, moveRankingHistory, recordRankingEdit, syncRankingSelection } from './history-data';
 import { rankingDraftForExport, rankingExportTarget, rankingOutputProject } from './output-data';
 import { cancelRankingSelection, newRanking, rankingAddRow, rankingRemoveRow } from './project-data';
@@ -19,6 +19,9 @@ test('card settings are held in their bounds, and colours fall back one to anoth
     ...{ duration: 1.5, numberSize: 100, y: 65, label: '' },
     ...{ clockAccentColor: '#AA0000', clockHandColor: '#AA0000' },
   });
+  const changed = changeRankCards({ rankCards }, { numberColor: '#00bb00', textColor: '#0000cc' });
+  expect(changed).toMatchObject({ clockColor: '#0000cc', clockAccentColor: '#00bb00', clockHandColor: '#00bb00' });
+  expect(changeRankCards({ rankCards: changed }, { clockAccentColor: '#111111' }).numberColor).toBe('#00bb00');
   expect([-1, 9].map(elapsed => rankCardClock({}, elapsed).remaining)).toEqual([1.5, 0]);
 });
 

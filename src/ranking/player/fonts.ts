@@ -8,7 +8,7 @@ import { ownScene } from '../model/scene-edit-data';
 // loaders fail with a sentence.
 
 /** The words that the painters add by themselves. */
-const OWN_WORDS = 'TOP #0123456789.초위位 장면을 연결하면 여기에 바로 보여요';
+const OWN_WORDS = 'TOP #0123456789.s초秒위位 장면을 연결하면 여기에 바로 보여요';
 
 function lettersOf(project: RankingProject): string {
   const shown = displayTextProject(project);

@@ -23,6 +23,7 @@ import {
   type StudioField,
 } from '../core/state';
 import {
+  changeRankCards,
   FRAME_HEIGHT,
   FRAME_WIDTH,
   type RankCardSettings,
@@ -128,7 +129,7 @@ export function onLargeViewClosed(studio: Studio): void {
 function redesign(studio: Studio, change: WithRankCards['rankCards']): Promise<void> | undefined {
   const design = studio.clockPreview;
   if (!design) return undefined;
-  design.settings = rankCardSettings({ rankCards: { ...design.settings, ...change } });
+  design.settings = changeRankCards({ rankCards: design.settings }, change);
   return runClockPreview(studio);
 }
 

@@ -3,7 +3,7 @@ import { controlValue } from '../core/controls';
 import { changed, changedVisibly, selectRank } from '../core/edits';
 import { stop } from '../core/stage';
 import { fail, isDisposed, onRankAction, type Studio, type StudioClick, type StudioField } from '../core/state';
-import { rankCardSettings } from '../model/cards-data';
+import { changeRankCards, rankCardSettings } from '../model/cards-data';
 import { paddedRows, type RankingProject } from '../model/project-data';
 import { rankingMove, rankingSequence } from '../model/timeline-data';
 import { keepCount } from './scene-actions';
@@ -38,7 +38,7 @@ function resetCards(studio: Studio): void {
 
 function updateCard(studio: Studio, control: HTMLInputElement): void {
   const key = control.dataset.rankCard ?? '';
-  const rankCards = { ...rankCardSettings(studio.project), [key]: controlValue(control) };
+  const rankCards = changeRankCards(studio.project, { [key]: controlValue(control) });
   studio.previewKind = 'card';
   setFields(studio, { rankCards }, `card:${key}`);
   // A patch leaves the field alone while it has the focus, and it may hold more than a card takes.
