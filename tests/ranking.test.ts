@@ -56,6 +56,8 @@ test('the time display follows the edits, and a card font that failed once is fe
   await page.fill('.rank-editing:not([inert]) [data-rank-row="end"]', '1');
   expect(await page.textContent('.rank-time')).toBe('0:00.0 / 0:16.5');
 
+  await page.route('http://elsewhere.test/*', route => route.fulfill({ contentType: 'text/css', body: 'b {}' }));
+  await page.addStyleTag({ url: 'http://elsewhere.test/foreign.css' });
   await page.route('**/text-serif.woff2', route => route.abort());
   await page.selectOption('[data-rank-card="font"]', 'serif', { force: true });
   await page.waitForSelector('.rank-error:has-text("순위 화면 글꼴을 불러오지 못했어요.")');

@@ -36,12 +36,21 @@ export async function loadCardFont(project: RankingProject): Promise<void> {
 /** A browser never asks again for a face that has failed once. One that is declared anew is another face. */
 function declareAnew(family: string): void {
   for (const sheet of document.styleSheets) {
-    for (const [index, rule] of [...sheet.cssRules].entries()) {
+    for (const [index, rule] of readableRules(sheet).entries()) {
       if (!(rule instanceof CSSFontFaceRule) || !rule.style.getPropertyValue('font-family').includes(family)) continue;
       const { cssText } = rule;
       sheet.deleteRule(index);
       sheet.insertRule(cssText, index);
     }
+  }
+}
+
+/** Nobody may look into a sheet that comes from elsewhere, as from an extension of the browser. */
+function readableRules(sheet: CSSStyleSheet): CSSRule[] {
+  try {
+    return [...sheet.cssRules];
+  } catch {
+    return [];
   }
 }
 
