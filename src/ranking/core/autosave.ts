@@ -1,6 +1,6 @@
 import { removeSetting, writeSetting, writeSettingText } from '../../shared/settings';
 import type { RankingHistory } from '../model/history-data';
-import type { RankingProject } from '../model/project-data';
+import { type RankingProject, selectedRankingRows } from '../model/project-data';
 import { rankingSequence } from '../model/timeline-data';
 import { rankingProjects, rankingSave } from '../store/ranking-store';
 import { ACTIVE_RANK_KEY, PENDING_HISTORY_KEY, PENDING_PROJECT_KEY } from './recovery';
@@ -74,15 +74,18 @@ function save(studio: Studio, history: RankingHistory | undefined): Promise<void
   return studio.persist;
 }
 
-const koreanDate = new Intl.DateTimeFormat('ko-KR');
+const koreanTime = new Intl.DateTimeFormat('ko-KR', { dateStyle: 'medium', timeStyle: 'short' });
 
 function draftEntry(project: RankingProject): DraftEntry {
   const { id, count, title, subtitle, updatedAt } = project;
   return {
     id,
     count,
-    title: title.trim() || subtitle.trim() || '제목 없는 쇼츠 베스트 컷',
-    line: `${rankingSequence(project).length}개 장면 · ${koreanDate.format(updatedAt)}`,
+    title: `${title} ${subtitle}`.trim() || '제목 없는 쇼츠 베스트 컷',
+    ranks: selectedRankingRows(project)
+      .map(({ rank, label, sourceName }) => `${rank}위 ${label || sourceName}`)
+      .join(' · '),
+    line: `${rankingSequence(project).length}개 장면 · ${koreanTime.format(updatedAt)}`,
     updatedAt,
   };
 }

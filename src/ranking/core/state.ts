@@ -40,7 +40,9 @@ export interface DraftEntry {
   id: string;
   count: number;
   title: string;
-  /** The draft's number of scenes and its date. */
+  /** The titles of its scenes, by rank. */
+  ranks: string;
+  /** The draft's number of scenes, and when it was changed last. */
   line: string;
   updatedAt: number;
 }

@@ -93,9 +93,10 @@ export function panelHead(number: string, title: string, tag: string): Markup {
 export function draftsMarkup({ drafts, project }: Studio): Markup {
   const newestFirst = [...drafts.values()].sort((a, b) => b.updatedAt - a.updatedAt);
   return html`${newestFirst.map(
-    ({ id, count, title, line }) => html`
+    ({ id, count, title, ranks, line }) => html`
       <button type="button" data-rank-project="${id}" ${id === project.id && html`aria-current="true"`}>
-        <small>TOP ${count}</small><span class="card-text"><b>${title}</b> ${line}${id === project.id && ' · 편집 중'}</span>
+        <small>TOP ${count}</small><span class="card-text"><b>${title}</b>
+          <span class="rank-draft-ranks">${ranks}</span> <span>${line}${id === project.id && ' · 편집 중'}</span></span>
       </button>`,
   )}`;
 }
