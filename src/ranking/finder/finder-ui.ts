@@ -46,7 +46,7 @@ export async function findClip(studio: Studio, startRank = studio.active): Promi
     partOf(dialog, '.rank-finder-target').textContent = `${studio.active}위 선택 중`;
     partOf(dialog, '.lead b').textContent = `${studio.active}위`;
     patchMarkup(partOf(dialog, '.rank-finder-chosen'), chosenMarkup(studio));
-    if (list) patchMarkup(results, resultsMarkup(list.videos, studio.active));
+    if (list) patchMarkup(results, resultsMarkup(list.videos, studio));
   }
 
   function updateResults({ doRefresh = false } = {}): void {
@@ -59,7 +59,7 @@ export async function findClip(studio: Studio, startRank = studio.active): Promi
     const { length } = list.videos;
     const found = `30초 이하 ${query ? '검색 결과' : '최근 영상'} ${length}개`;
     status.textContent = length ? found : '30초 이하 검색 결과가 없어요.';
-    patchMarkup(results, resultsMarkup(list.videos, studio.active));
+    patchMarkup(results, resultsMarkup(list.videos, studio));
   }
 
   async function readCatalog(options?: { doRefresh: boolean }): Promise<void> {
@@ -193,10 +193,13 @@ function chosenMarkup(studio: Studio): Markup {
     ${rows.length ? html`<ul>${entries}</ul>` : html`<p class="hint">아직 선택한 영상이 없어요.</p>`}`;
 }
 
-function resultsMarkup(videos: readonly FinderVideo[], rank: number): Markup {
+function resultsMarkup(videos: readonly FinderVideo[], { project, active }: Studio): Markup {
   if (!videos.length) {
     return html`<li class="empty">일치하는 영상이 없어요. 검색어를 바꾸거나 최근 영상을 확인해 주세요.</li>`;
   }
+  const chosen = new Map(
+    selectedRankingRows(project).map(({ youtubeUrl, rank }) => [youtubeVideoId(youtubeUrl), rank]),
+  );
   return html`${videos.map(
     ({ id, title, channel, duration, views, thumbnail }) => html`
       <li data-finder-video="${id}">
@@ -204,10 +207,10 @@ function resultsMarkup(videos: readonly FinderVideo[], rank: number): Markup {
           <img src="${thumbnail}" alt="" loading="lazy" data-thumbnail>${icon('play')}
         </button>
         <b>${title}</b>
-        <p class="hint">${channel} · 원본 ${rankingTime(duration)} · ${typeof views === 'number' ? `조회수 ${grouped.format(views)}회` : '조회수 미제공'}</p>
+        <p class="hint">${chosen.has(id) && html`<b class="rank-finder-mark">✓ ${chosen.get(id)}위로 선택함</b> · `}${channel} · 원본 ${rankingTime(duration)} · ${typeof views === 'number' ? `조회수 ${grouped.format(views)}회` : '조회수 미제공'}</p>
         <div class="actions">
           <button type="button" class="button small" data-finder-preview="${id}">유튜브 미리보기</button>
-          <button type="button" class="button small" data-finder-id="${id}"><span data-finder-add-label>${rank}위에 추가</span></button>
+          <button type="button" class="button small" data-finder-id="${id}"><span data-finder-add-label>${active}위에 추가</span></button>
         </div>
       </li>`,
   )}`;

@@ -30,8 +30,10 @@ export function pickOriginal(studio: Studio): void {
 
 async function listChoices({ context, project }: Studio): Promise<OriginalChoice[]> {
   const [originals, batches] = await Promise.all([context.listOriginals(), context.listBatches()]);
+  // A source that was chosen here keeps the key of its choice.
+  const kept = new Set(storedOriginalChoices(originals, batches).map(({ key }) => key));
   const attached = project.rows
-    .filter(({ sourceId }) => sourceId)
+    .filter(({ sourceId }) => sourceId && !kept.has(sourceId))
     .map(({ sourceId, sourceName, duration }) => ({ id: OWN_SOURCE + sourceId, title: sourceName, duration }));
   return storedOriginalChoices([...originals, ...attached], batches);
 }

@@ -122,6 +122,16 @@ test('music is chosen, mixed and removed through either box', async () => {
   expect(await studio.stored()).not.toHaveProperty('bgm');
 });
 
+test('the picker offers an original once, however many ranks have it', async () => {
+  const rows = ['project:kept', 'project:kept', 'file', 'file'].map(sourceId => ({ sourceId, sourceName: sourceId }));
+  const listOriginals = async () => [{ id: 'kept', title: '보관' }];
+  const studio = await openStudio(rankingOf(rows), { listOriginals });
+  studio.press('source');
+  studio.find('[data-original-picker="kept"]').click();
+  const choices = () => [...studio.host.querySelectorAll('[data-original-picker="choice"] b')];
+  await expect.poll(() => choices().map(choice => choice.textContent)).toEqual(['보관', 'file']);
+});
+
 test('the finder fills rank after rank, adds one at the end, and follows undo', async () => {
   const catalog = [shortVideo(1), shortVideo(2), shortVideo(3, { duration: 31 })];
   await storeClips('red');
@@ -130,6 +140,7 @@ test('the finder fills rank after rank, adds one at the end, and follows undo', 
   await expect.poll(() => studio.text('.rank-finder [role="status"]')).toBe('30초 이하 최근 영상 2개');
   for (const { id } of catalog.slice(0, 2)) studio.find(`[data-finder-id="${id}"]`).click();
   expect(studio.text('.rank-finder-target')).toBe('3위 선택 중');
+  expect(studio.text('[data-finder-video="short000002"] .rank-finder-mark')).toBe('✓ 2위로 선택함');
   expect(await studio.stored()).toMatchObject({
     count: 3,
     rows: { 0: { sourceId: '', label: '강아지 1', catalogDuration: 10 }, 1: { youtubeUrl: shortLink('short000002') } },
