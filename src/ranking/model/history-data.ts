@@ -38,7 +38,10 @@ function entryOf(project: RankingProject, active: number | undefined): RankingHi
 
 const isSame = (a: RankingHistoryEntry, b: RankingHistoryEntry) => JSON.stringify(a.value) === JSON.stringify(b.value);
 
-/** A history that begins at the project. It takes the steps of a stored one that ends at this very project. */
+/**
+ * A history that ends at the project, with the steps of a stored one. Steps are stored when the edits rest: what was
+ * edited after the last of them is one more.
+ */
 export function createRankingHistory(project: RankingProject, active?: number, stored?: unknown): RankingHistory {
   const current = entryOf(project, active);
   const fresh: RankingHistory = { version: 1, projectId: project.id, current, past: [], future: [], group: '', at: 0 };
@@ -48,9 +51,11 @@ export function createRankingHistory(project: RankingProject, active?: number, s
     return id === project.id && Array.isArray(rows) && Number.isInteger(count) && Number(count) > 0;
   };
   if (!isRecord(stored) || stored.version !== 1 || stored.projectId !== project.id) return fresh;
-  if (!isEntry(stored.current) || !isSame(stored.current, current)) return fresh;
+  if (!isEntry(stored.current)) return fresh;
   const steps = (list: unknown) => (Array.isArray(list) ? list.filter(isEntry) : []);
-  return { ...fresh, past: steps(stored.past).slice(-MOST_STEPS), future: steps(stored.future).slice(0, MOST_STEPS) };
+  const past = steps(stored.past);
+  if (!isSame(stored.current, current)) return { ...fresh, past: [...past, stored.current].slice(-MOST_STEPS) };
+  return { ...fresh, past: past.slice(-MOST_STEPS), future: steps(stored.future).slice(0, MOST_STEPS) };
 }
 
 /** The history after an edit. A steady run of edits of one `group` is one step. */

@@ -122,7 +122,8 @@ test('a run of edits is one step; undo keeps the video and raises the revision',
   expect(createRankingHistory(undone.project, 1, undone.history).future).toHaveLength(1);
   expect(moveRankingHistory(undone.history, undone.project, 'redo')?.project.title).toBe('2200');
   expect(recordRankingEdit(undone.history, { ...project, title: '새' }).future).toEqual([]);
-  expect(createRankingHistory({ ...project, title: '다른' }, 1, history).past).toEqual([]);
+  const edited = createRankingHistory({ ...project, title: '다른' }, 1, history);
+  expect([edited.past.length, edited.past.at(-1)?.value.title, edited.future]).toEqual([3, '2200', []]);
 
   for (let step = 0; step < 31; step++) history = recordRankingEdit(history, { ...project, budget: step });
   expect([history.past.length, history.past[0]?.value.budget]).toEqual([30, 0]);
