@@ -3,7 +3,8 @@ import { isRecord } from '../../shared/text';
 import { clamp } from '../../timeline/times';
 import { createRankingHistory, type RankingHistory } from '../model/history-data';
 import { newRanking, type RankingProject } from '../model/project-data';
-import { rankingActive, rankingLoad, rankingLoadHistory, rankingSave } from '../store/ranking-store';
+import { isSoundRanking } from '../model/stored-data';
+import { rankingActive, rankingLoad, rankingLoadHistory, rankingProjects, rankingSave } from '../store/ranking-store';
 import type { RankingContext } from './state';
 
 // Every edit is first written to the key-value store, at once, and then to the database. What a crash left between the
@@ -19,20 +20,24 @@ export interface OpenedProject {
   history: RankingHistory;
   /** The sentence is empty unless the database could not be read. */
   saveError: string;
+  /** The draft that should have been opened is damaged. */
+  isReplacement: boolean;
 }
 
 /** Chooses the project with which the studio opens. Its history is read here, because the first save writes over it. */
 export async function openProject({ initialProject }: RankingContext): Promise<OpenedProject> {
-  const { project, isPending, hasFailed } = await lastProject(Boolean(initialProject));
+  const { project, isPending, hasFailed, isReplacement } = await lastProject();
   // The first save of a handed-over draft would take the place of the only copy of the last edits.
   const isSafe = !isPending || !initialProject || (await storePending(project));
-  const opened = initialProject && isSafe ? await initialProject() : project;
+  const handedOver = initialProject && isSafe ? await initialProject() : undefined;
+  const opened = isSoundRanking(handedOver) ? handedOver : project;
   const active = rankWithin(opened, opened.activeRank ?? Number(readSettingText(ACTIVE_RANK_KEY)));
   return {
     project: opened,
     active,
     history: await readEditHistory(opened, active).catch(() => createRankingHistory(opened, active)),
     saveError: hasFailed ? '초안을 불러오지 못했어요. 저장 공간을 확인해주세요.' : '',
+    isReplacement: handedOver ? opened !== handedOver : isReplacement,
   };
 }
 
@@ -40,24 +45,22 @@ export const rankWithin = ({ count }: RankingProject, rank: number | undefined):
   clamp(Math.trunc(rank || 1), 1, count || 1);
 
 /** The project that was edited last: the pending copy unless the stored one is newer, else a new ranking. */
-async function lastProject(needsPendingOnly: boolean) {
-  const pending = readPendingProject();
+async function lastProject() {
+  const copy = readSetting(PENDING_PROJECT_KEY);
+  const pending = isSoundRanking(copy) ? copy : undefined;
   let stored: RankingProject | undefined;
   let hasFailed = false;
+  let isReplacement = false;
   try {
-    const id = pending?.id ?? (needsPendingOnly ? undefined : await rankingActive());
+    const id = pending?.id ?? (await rankingActive());
     if (id) stored = await rankingLoad(id);
+    isReplacement = id !== undefined && !stored && !pending;
+    if (isReplacement) [stored] = await rankingProjects();
   } catch {
     hasFailed = true;
   }
   const isPending = pending !== undefined && (!stored || pending.updatedAt >= stored.updatedAt);
-  return { project: (isPending ? pending : stored) ?? newRanking(), isPending, hasFailed };
-}
-
-function readPendingProject(): RankingProject | undefined {
-  const copy = readSetting(PENDING_PROJECT_KEY);
-  const isUsable = isRecord(copy) && copy.id && Array.isArray(copy.rows) && copy.rows.length > 0;
-  return isUsable ? (copy as unknown as RankingProject) : undefined;
+  return { project: (isPending ? pending : stored) ?? newRanking(), isPending, hasFailed, isReplacement };
 }
 
 async function storePending(project: RankingProject): Promise<boolean> {
@@ -69,7 +72,7 @@ async function storePending(project: RankingProject): Promise<boolean> {
   }
 }
 
-/** The undo steps of a project, as far as they were kept for exactly this state of it. */
+/** The undo steps of a project. Edits that were stored without them are one more step. */
 export async function readEditHistory(project: RankingProject, active: number): Promise<RankingHistory> {
   const pending = readSetting(PENDING_HISTORY_KEY);
   const isPending = isRecord(pending) && pending.projectId === project.id && pending.revision === project.revision;

@@ -3,6 +3,7 @@ import { onDeviceDatabase, transact } from '../../shared/database';
 import type { RankingHistory } from '../model/history-data';
 import { rankingExportTarget, savedMediaId } from '../model/output-data';
 import type { RankingOutput, RankingProject } from '../model/project-data';
+import { isSoundRanking } from '../model/stored-data';
 
 // All of a ranking that outlives a restart. Every write is one transaction; their order is the caller's to keep.
 
@@ -28,8 +29,10 @@ async function write<Stores extends Store[]>(
   await transact(await open(), stores, 'readwrite', work, '초안을 저장하지 못했어요.');
 }
 
+/** A draft that is damaged stays where it is, and counts as none. */
 export async function rankingLoad(projectId: string): Promise<RankingProject | undefined> {
-  return (await open()).get('projects', projectId);
+  const project = await (await open()).get('projects', projectId);
+  return isSoundRanking(project) ? project : undefined;
 }
 
 /** The id of the project that was saved last. */
@@ -79,9 +82,9 @@ export function rankingRecordOutput(output: RankingOutput): Promise<void> {
   return write(['outputs'], transaction => transaction.objectStore('outputs').put(output, output.id));
 }
 
-/** All projects, the one changed last first. */
+/** All projects that can be opened, the one changed last first. */
 export async function rankingProjects(): Promise<RankingProject[]> {
-  const projects = await (await open()).getAll('projects');
+  const projects = (await (await open()).getAll('projects')).filter(isSoundRanking);
   return projects.sort((a, b) => b.updatedAt - a.updatedAt);
 }
 

@@ -1,6 +1,6 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import { PENDING_PROJECT_KEY } from '../core/recovery';
-import { newRanking } from '../model/project-data';
+import { newRanking, type RankingProject } from '../model/project-data';
 import { rankingLoad, rankingSave } from '../store/ranking-store';
 import { fillStore, openStudio } from './testing';
 
@@ -23,6 +23,40 @@ test('an edit is in the pending copy at once, and can be undone after leaving an
   expect(await second.stored()).toMatchObject({ title: '처음', revision: 3 });
   expect(second.text('.rank-save-status')).toBe('✓ 이 기기에 저장됨');
 });
+
+test('a crash right after a letter costs no undo step', async () => {
+  const first = await openStudio({ ...newRanking(), title: '처음' });
+  first.enter(TITLE, '둘째');
+  await first.leave();
+  const project = await openStudio().then(async studio => {
+    const stored = await studio.stored();
+    await studio.leave();
+    return stored;
+  });
+  localStorage.setItem(PENDING_PROJECT_KEY, JSON.stringify({ ...project, title: '셋째', revision: 9 }));
+
+  const reopened = await openStudio();
+  expect(reopened.find(TITLE).value).toBe('셋째');
+  for (const title of ['둘째', '처음']) {
+    reopened.press('undo');
+    expect(reopened.find(TITLE).value).toBe(title);
+  }
+});
+
+test.each([{ rows: null }, { title: null }, { rows: [null] }])(
+  'a draft that is damaged by %j stays in place, and the next one opens',
+  async damage => {
+    const sound = { ...newRanking(), title: '온전함', updatedAt: Date.now() + 1000 };
+    await rankingSave(sound);
+    const damaged = { ...newRanking(), ...damage } as unknown as RankingProject;
+    await rankingSave(damaged);
+    const studio = await openStudio();
+    expect(studio.find(TITLE).value).toBe('온전함');
+    expect(studio.toast).toHaveBeenCalledWith(expect.stringContaining('손상'));
+    await expect.poll(() => studio.host.querySelectorAll('.rank-draft-list > *').length).toBeGreaterThan(0);
+    expect(studio.text('.rank-error')).toBe('');
+  },
+);
 
 test.each([
   ['a newer pending copy is opened', { updatedAt: 2000 }, '대기'],

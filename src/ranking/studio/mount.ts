@@ -57,6 +57,7 @@ export async function mountRankingStudio(
     const opened = await openProject(context);
     if (signal.aborted || !host.isConnected) return leave();
     const dispose = startStudio(host, context, opened);
+    if (opened.isReplacement) context.toast('열던 초안이 손상되어 그대로 두고 다른 초안을 열었어요.');
     onAbort(signal, () => dispose().finally(leave));
   } catch (error) {
     leave();
@@ -90,7 +91,12 @@ function startStudio(host: HTMLElement, context: RankingContext, opened: OpenedP
   };
 }
 
-function newStudio(host: HTMLElement, context: RankingContext, opened: OpenedProject, signal: AbortSignal): Studio {
+function newStudio(
+  host: HTMLElement,
+  context: RankingContext,
+  { isReplacement: _, ...opened }: OpenedProject,
+  signal: AbortSignal,
+): Studio {
   const studio: Studio = {
     ...opened,
     host,
