@@ -1,6 +1,7 @@
 import { expect, onTestFinished, test, vi } from 'vitest';
 import { accountStandIns } from '../simulator/server/account';
 import { startServer } from '../simulator/server/server';
+import { validateAccountConfig } from '../src/account/sign-in/account-connection';
 import { createAccountController } from '../src/account/sign-in/account-data';
 import { createWebAccountBridge } from '../src/account/sign-in/account-web';
 import type { Identity } from '../src/account/sign-in/identity';
@@ -66,6 +67,10 @@ async function signedInTab() {
 }
 
 type Tab = Awaited<ReturnType<typeof newTab>>;
+
+test('a configuration that is no record is refused like any other', () => {
+  expect(() => validateAccountConfig(null)).toThrow(expect.objectContaining({ code: 'GOOGLE_CONFIG' }));
+});
 
 test('a sign-in spends one challenge, and no token reaches the state', async () => {
   const { account, asked } = await newTab();

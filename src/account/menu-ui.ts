@@ -34,6 +34,9 @@ export function menu(account: AccountState, locale: LocaleId): Markup {
   const signedIn = html`
     ${row('user', text('menu.accountCheck'), html`data-action="account"`)}
     <button type="button" class="row sign-out" data-action="account-logout">${text('menu.logout')}</button>`;
+  const signedOut = account.busy
+    ? row('user', text('menu.checking'), html`data-action="account-login" aria-disabled="true"`)
+    : row('user', text('menu.googleLogin'), html`data-action="account-login"`);
   return html`
     ${profileCard(account, text('menu.studio'), text('menu.loginHint'))}
     ${localeCard(locale)}
@@ -41,7 +44,7 @@ export function menu(account: AccountState, locale: LocaleId): Markup {
       ${row('external', text('menu.share'), html`data-action="open-share-hub"`)}
       ${linkRow('video-library', text('menu.ranking'), html`href="#ranking-shorts"`)}
       ${row('clock', text('menu.calendar'), html`data-action="creator"`)}
-      ${account.user ? signedIn : row('user', text('menu.googleLogin'), html`data-action="account-login"`)}
+      ${account.user ? signedIn : signedOut}
       ${isNative() && row('phone', text('menu.aiConfig'), html`data-action="ondevice-ai-config"`)}
       ${row('settings', text('menu.more'), html`data-route="more"`)}
     </div>`;

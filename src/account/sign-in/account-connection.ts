@@ -1,5 +1,6 @@
 import { signInProvider, tokenPrefixes } from '../../shared/account-settings';
 import { CodedError } from '../../shared/coded-error';
+import { isRecord } from '../../shared/text';
 
 export const APPLICATION_ID = 'com.kovimbra.studio';
 export const AUTH_PROVIDER = 'kovimbra';
@@ -43,7 +44,8 @@ export function isToken(kind: keyof typeof tokenPrefixes, value: unknown): value
 }
 
 /** Answers the server's sign-in configuration if it is the one of this app and its cloud project, and throws if not. */
-export function validateAccountConfig(value: Record<string, unknown>): { googleClientId: string } {
+export function validateAccountConfig(config: unknown): { googleClientId: string } {
+  const value = isRecord(config) ? config : {};
   const { projectNumber, clientSuffix } = signInProvider;
   const client = between(value.googleClientId, projectNumber && `${projectNumber}-`, clientSuffix);
   const isOurs = value.version === 1 && value.applicationId === APPLICATION_ID && value.authProvider === AUTH_PROVIDER;

@@ -1,6 +1,7 @@
 import type { AccountReply } from '../../bridge/plugins';
 import type { AccountUser, UploadCopyBridge } from '../../model/account';
 import { raceAbort } from '../../shared/abort';
+import { html, setMarkup } from '../../shared/html';
 import { isRecord } from '../../shared/text';
 import { AUTH_PROVIDER, BridgeError, isNonce, validateAccountConfig } from './account-connection';
 import type { AccountBridge, SignInOptions } from './account-data';
@@ -74,6 +75,7 @@ export function createWebAccountBridge(options: WebAccountOptions = {}): Account
         nextGeneration();
       }, SIGN_IN_MS);
       const idToken = await step(askForCredential(provider, { clientId, nonce, container }));
+      if (container) setMarkup(container, html`<p class="loading" role="status">계정을 확인하고 있어요…</p>`);
       const reply = await step(requests.request('google', { body: { idToken, challengeId } }));
       signal.throwIfAborted();
       if (!isVerifiedUser(reply.user) || !store.write(requests.tokenSession(reply, reply.user))) {

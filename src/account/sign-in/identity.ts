@@ -37,7 +37,7 @@ export async function loadGoogleIdentity(): Promise<void> {
     script.onerror = () => {
       script.remove();
       loading = undefined;
-      reject(new BridgeError('GOOGLE_CONFIG'));
+      reject(new BridgeError('NETWORK'));
     };
     document.head.append(script);
   });
