@@ -59,7 +59,7 @@ export function startRecording(
       // The recording can't stall any more, however long a slow device takes to finish the file.
       clearTimeout(watchdog);
       signal.throwIfAborted();
-      const blob = await writer.finish();
+      const blob = await writer.finish(total);
       if (!blob) throw new Error('영상 파일을 만들지 못했어요.');
       return { blob, duration: total, poster: recordingPoster(canvas) };
     },

@@ -41,7 +41,7 @@ async function record(type: string, hasSound = true) {
   writer.pause();
   await pause(700);
   await show('lime', 2);
-  const [finished, raw] = [await writer.finish(), recorder.file()];
+  const [finished, raw] = [await writer.finish(2), recorder.file()];
   if (!finished || !raw) throw new Error('Nothing was recorded.');
   return { finished, raw };
 }
@@ -103,6 +103,10 @@ test.each([
     expect(copied[track]).toEqual(packets.map(packet => ({ ...packet, time: expect.closeTo(packet.time, 2) })));
   }
 
+  const short = await open(await finishFile(raw, 1.5, new AbortController().signal));
+  expect(short.duration).toBeLessThanOrEqual(1.5);
+  expect(short.duration).toBeGreaterThan(1.3);
+
   const player = await open(finished);
   expect(Math.abs(player.duration - 2)).toBeLessThan(0.25);
   // A player is late with the frame of some seeks only.
@@ -115,7 +119,7 @@ test('a recording that cannot be copied is kept as it came, and a player can sti
   vi.spyOn(console, 'warn').mockImplementation(() => undefined);
   const { signal } = new AbortController();
   const unreadable = new Blob(['x'.repeat(5000)], { type: 'video/webm' });
-  expect(await finishFile(unreadable, signal)).toBe(unreadable);
+  expect(await finishFile(unreadable, 60, signal)).toBe(unreadable);
 
   const { raw } = await record('video/webm');
   // The device has room for the recording, but not for its copy.
@@ -124,7 +128,7 @@ test('a recording that cannot be copied is kept as it came, and a player can sti
   vi.spyOn(Blob.prototype, 'slice').mockImplementation(function (this: Blob, ...range) {
     return this === raw ? slice.apply(this, range) : lost;
   });
-  expect(await finishFile(raw, signal)).toBe(raw);
+  expect(await finishFile(raw, 60, signal)).toBe(raw);
 
   const player = await open(raw);
   expect(player.duration).toBe(Number.POSITIVE_INFINITY);
@@ -146,5 +150,5 @@ test('a stop during the copy is a stop, not a reason to keep the recording', asy
     queueMicrotask(() => controller.abort(stop));
     return Blob.prototype.slice.apply(recording, range);
   });
-  await expect(finishFile(recording, controller.signal)).rejects.toBe(stop);
+  await expect(finishFile(recording, 60, controller.signal)).rejects.toBe(stop);
 });

@@ -1,4 +1,5 @@
 import { followAbort, raceAbort } from '../../shared/abort';
+import { fitsOneShort, LONGEST_SECONDS } from '../../timeline/times';
 import { finishFile } from './finished-file';
 import type { RecordingMix } from './recording-mix';
 import { type FileRecorder, isFrameRequester } from './recording-recipe';
@@ -19,8 +20,10 @@ export interface RecordingWriter {
   /**
    * Stops, and answers the file with its length and index; nothing when too little was captured for a video. Copying the
    * file takes its time: a watchdog over the recording ends after `stop`, before this is called.
+   *
+   * On a busy device more is written than the clock tells. A file that was planned to fit one short does so all the same.
    */
-  finish(): Promise<Blob | undefined>;
+  finish(plannedSeconds: number): Promise<Blob | undefined>;
 }
 
 /** A writer that follows the player. `position` answers the seconds into the short at which its music goes on. */
@@ -68,10 +71,11 @@ export function createRecordingWriter(
     recorder.stop();
     await raceAbort(signal, stopped);
   };
-  const finish = async () => {
+  const finish = async (plannedSeconds: number) => {
     await stop();
     const recording = file.file();
-    return recording && finishFile(recording, signal);
+    const longest = fitsOneShort(plannedSeconds) ? LONGEST_SECONDS : Number.POSITIVE_INFINITY;
+    return recording && finishFile(recording, longest, signal);
   };
   return { seconds, resume, pause, stop, finish };
 }

@@ -112,7 +112,7 @@ export async function recordTake(
   await writer.stop();
   // The recording can't stall any more, however long a slow device takes to finish the file.
   clearTimeout(watchdog);
-  const blob = await writer.finish();
+  const blob = await writer.finish(total);
   if (!blob) throw new Error(sentences.file);
   options.onProgress(1);
   return { file: blob, seconds, isCutShort, canvas: painter.canvas };

@@ -19,9 +19,9 @@ import {
 
 /**
  * Copies the packets of a WebM or MP4 recording, untouched, into a file of the same type that has a length and an index.
- * Fails on a file or a codec that it does not know, and gives up when the signal aborts.
+ * Those that would make it last more than `longest` seconds are left out. Fails on a file or a codec that it does not know, and gives up when the signal aborts.
  */
-export async function remux(recording: Blob, signal: AbortSignal): Promise<Blob> {
+export async function remux(recording: Blob, longest: number, signal: AbortSignal): Promise<Blob> {
   const input = new Input({ source: new BlobSource(recording), formats: [MP4, WEBM] });
   const dispose = () => input.dispose();
   signal.addEventListener('abort', dispose);
@@ -33,7 +33,7 @@ export async function remux(recording: Blob, signal: AbortSignal): Promise<Blob>
     for (const track of await input.getVideoTracks()) copies.push(await addVideoTrack(output, track));
     for (const track of await input.getAudioTracks()) copies.push(await addAudioTrack(output, track));
     await output.start();
-    await Promise.all(copies.map(copyPackets));
+    await Promise.all(copies.map(copy => copyPackets(copy, longest)));
     await output.finalize();
     if (!output.target.buffer) throw new Error('The copy is empty.');
     return new Blob([output.target.buffer], { type: recording.type });
@@ -66,7 +66,10 @@ async function addAudioTrack(output: Output, track: InputAudioTrack): Promise<Tr
   return { track, add: packet => source.add(packet, { decoderConfig }), close: () => source.close() };
 }
 
-async function copyPackets({ track, add, close }: TrackCopy): Promise<void> {
-  for await (const packet of new EncodedPacketSink(track).packets()) await add(packet);
+async function copyPackets({ track, add, close }: TrackCopy, longest: number): Promise<void> {
+  for await (const packet of new EncodedPacketSink(track).packets()) {
+    if (packet.timestamp + packet.duration > longest) break;
+    await add(packet);
+  }
   close();
 }
