@@ -7,7 +7,7 @@ import type { CopyOptions, Recommendation, RecommendationCue, RecommendKind } fr
 import type { SubtitleCue } from '../model/transcript';
 import { spokenSummary } from '../recommend/recommendation-data';
 import { keptSpan, totalSeconds } from '../timeline/kept-time';
-import { isSameSpan, overlapSeconds, SHORTEST_SECONDS, tenth } from '../timeline/times';
+import { isSameSpan, LONGEST_SECONDS, overlapSeconds, SHORTEST_SECONDS, tenth } from '../timeline/times';
 import type { Side, Trimmer } from './trimmer-state';
 
 // The cards of the recommendations: their lines and texts, and what is said just before and after them.
@@ -190,7 +190,11 @@ export function adjacentCueForRec(
  * Segments that play `maxKept` seconds at most: what is too much goes at the edge opposite to `side`. None ends later than
  * before, because it may end with the source.
  */
-export function trimOppositeEdgeForLimit(segments: readonly KeptSegment[], side: Side, maxKept = 59.9) {
+export function trimOppositeEdgeForLimit(
+  segments: readonly KeptSegment[],
+  side: Side,
+  maxKept = LONGEST_SECONDS - 0.1,
+) {
   const cuts = segments
     .map(({ start, end }) => ({ start: tenth(start), end: Math.min(end, tenth(end)) }))
     .filter(({ start, end }) => end - start >= SHORTEST_SECONDS)

@@ -9,6 +9,7 @@ import { SEGMENT_LEVEL_PRESETS, segmentLevelSamplePair } from '../render/frame/s
 import { html, type Markup } from '../shared/html';
 import { patchMarkup } from '../shared/patch';
 import { keptSeconds, totalSeconds } from '../timeline/kept-time';
+import { LONGEST_SECONDS } from '../timeline/times';
 import { removedTrimRanges, trimTime } from '../timeline/trim-range';
 import {
   adjacentCueForRec,
@@ -185,7 +186,7 @@ function linesView(t: Trimmer, card: Recommendation, index: number): Markup {
   const removed = removedPart(t, card);
   const isHidden = card.hideSubtitles ?? t.hideAllSubtitles;
   return html`<div class="rec-drawer ${isHidden && 'all-hidden'}" data-part="lines">
-    <div class="rec-total"><b>⏱ 선택 구간 총 ${kept}초${removed.length > 0 && ` (✂ ${oneDecimal(removedSeconds(card))}초 잘라냄)`}</b><span>최대 60초</span>
+    <div class="rec-total"><b>⏱ 선택 구간 총 ${kept}초${removed.length > 0 && ` (✂ ${oneDecimal(removedSeconds(card))}초 잘라냄)`}</b><span>최대 ${LONGEST_SECONDS}초</span>
       <button type="button" class="trim-button" data-rec-toggle-hide-subs="${index}" title="글자가 안 맞을 때 영상·목소리는 남기고 자막만 숨기기" ${pressed(isHidden)}>${isHidden ? '👁 자막 다시 표시' : '🙈 자막 안 보이게'}</button>
     </div>
     <div class="rec-lines" role="group" aria-label="${label} 자막 대사 목록">
@@ -232,11 +233,11 @@ function neighbourView(t: Trimmer, card: Recommendation, index: number, side: Si
   const [name, add] = offer.partial ? texts.partial : texts.whole;
   const { start, end } = offer.partial ? offer : offer.cue;
   const seconds = Math.max(0.1, offer.end - offer.start);
-  const needsFitting = keptSeconds(card) + seconds > 60.001 && seconds <= 30;
+  const needsFitting = keptSeconds(card) + seconds > LONGEST_SECONDS + 0.001 && seconds <= 30;
   const isPlayed = t.playingCueKey === `adj:${index}:${side}`;
   return html`<div class="rec-neighbour ${isPlayed && 'playing'}" data-side="${side}">
     <button type="button" data-rec-adj-seek="${index}:${side}" title="${texts.title}">
-      <small>${isPlayed ? '■ 정지 · ' : '▶ '}${name} · ${trimTime(start)}~${trimTime(end)} (+${oneDecimal(seconds)}초)${needsFitting && ' · 60초 맞춤'}</small>
+      <small>${isPlayed ? '■ 정지 · ' : '▶ '}${name} · ${trimTime(start)}~${trimTime(end)} (+${oneDecimal(seconds)}초)${needsFitting && ` · ${LONGEST_SECONDS}초 맞춤`}</small>
       <span>${offer.cue.text}</span></button>
     <button type="button" class="trim-button" data-rec-extend-cue="${index}:${side}">${add}</button>
   </div>`;

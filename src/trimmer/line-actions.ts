@@ -3,7 +3,7 @@ import type { Recommendation, RecommendationCue } from '../model/recommendation'
 import { cueSummary } from '../recommend/recommendation-data';
 import { keptSeconds, keptSpan, linesHeard, totalSeconds } from '../timeline/kept-time';
 import { normalizeBoundedCuts } from '../timeline/tidy-cuts';
-import { clamp, tenth, tenthAbove, tenthBelow } from '../timeline/times';
+import { clamp, LONGEST_SECONDS, tenth, tenthAbove, tenthBelow } from '../timeline/times';
 import { cutOutTrimRange, removedTrimRanges, restoreCutOutRange, trimTime } from '../timeline/trim-range';
 import {
   type AdjacentCue,
@@ -241,7 +241,7 @@ export function syncRecCuesWithCuts(t: Trimmer, cuts: KeptSegment[] | undefined,
   reportLines(t, place, {});
 }
 
-const TOO_LONG = '한 쇼츠 구간은 시작부터 끝까지 최대 60초까지 늘릴 수 있어요.';
+const TOO_LONG = `한 쇼츠 구간은 시작부터 끝까지 최대 ${LONGEST_SECONDS}초까지 늘릴 수 있어요.`;
 
 /** Adds what is said just before or after a card. Where that makes it too long, the opposite edge gives way. */
 export function extendCard(t: Trimmer, place: Place, side: Side): void {
@@ -265,7 +265,7 @@ export function extendCard(t: Trimmer, place: Place, side: Side): void {
   const length = total(t.recommendations[place.index] ?? place.card);
   t.options.toast(
     trimmed > 0
-      ? `최대 60초에 맞춰 ${edge} ${oneDecimal(trimmed)}초를 줄이고 자막을 추가했어요 · ${length}`
+      ? `최대 ${LONGEST_SECONDS}초에 맞춰 ${edge} ${oneDecimal(trimmed)}초를 줄이고 자막을 추가했어요 · ${length}`
       : `${added} · ${length}`,
   );
 }
@@ -277,16 +277,16 @@ function selectCard(t: Trimmer, index: number): void {
   t.options.onToggleRecommendation?.(index, true, [index]);
 }
 
-/** The kept segments with the offer; nothing when no 60 s can hold it. */
+/** The kept segments with the offer; nothing when no short can hold it. */
 function extendedSegments(t: Trimmer, card: Recommendation, offer: AdjacentCue, side: Side) {
   const { duration } = t.options;
   const base = baseSegments(t, card);
   const span = addedSpan(keptSpan({ ...card, cuts: base }), offer, side, duration);
   const { start, end, cuts = [{ start, end }] } = restoreCutOutRange(span, duration, base);
-  if (totalSeconds(cuts) <= 60.001) return { start, end, cuts, trimmed: 0 };
+  if (totalSeconds(cuts) <= LONGEST_SECONDS + 0.001) return { start, end, cuts, trimmed: 0 };
   if (offer.end - offer.start > 30) return undefined;
   const fitted = trimOppositeEdgeForLimit(cuts, side);
-  return fitted.cuts.length && totalSeconds(fitted.cuts) <= 60.001 ? fitted : undefined;
+  return fitted.cuts.length && totalSeconds(fitted.cuts) <= LONGEST_SECONDS + 0.001 ? fitted : undefined;
 }
 
 function addNeighbour(

@@ -1,6 +1,6 @@
 import type { TimeSpan } from '../model/ranges';
 import { allRangesView } from '../timeline/range-list';
-import { tenth } from '../timeline/times';
+import { LONGEST_SECONDS, tenth } from '../timeline/times';
 import { moveTrim, parseTrimTime, trimEdge } from '../timeline/trim-range';
 import type { Actions } from './card-actions';
 import { beginEdit, commit, edit, endEdit, seek, stopPreview } from './trimmer-edits';
@@ -205,7 +205,7 @@ const tools: Record<string, (t: Trimmer) => void> = {
     edit(t, () => commitMove(t, t.playhead));
     showRange(t, Math.max(lengthOf(t.view), lengthOf(t.range) + 2));
   },
-  focus: t => showRange(t, Math.max(60, 1.5 * lengthOf(t.range))),
+  focus: t => showRange(t, Math.max(LONGEST_SECONDS, 1.5 * lengthOf(t.range))),
   'reset-range': resetRange,
   undo(t) {
     t.extendPlayFrom = undefined;

@@ -1,7 +1,7 @@
 import type { TimeSpan } from '../model/ranges';
 import { isAbort } from '../shared/abort';
 import { messageOf } from '../shared/text';
-import { clamp } from '../timeline/times';
+import { clamp, LONGEST_SECONDS } from '../timeline/times';
 import { trimViewport } from '../timeline/trim-range';
 import { oncePainted } from './trimmer-batch';
 import { seek } from './trimmer-edits';
@@ -18,7 +18,8 @@ const UNREADABLE = '이 원본의 파형을 읽지 못했어요. 구간 선택�
 const spanOf = ({ start, end }: TimeSpan) => Math.max(0.1, end - start);
 const middleOf = ({ start, end }: TimeSpan) => (start + end) / 2;
 
-export const hasOverview = ({ options }: Trimmer): boolean => options.duration > 60 && !options.transcriptMode;
+export const hasOverview = ({ options }: Trimmer): boolean =>
+  options.duration > LONGEST_SECONDS && !options.transcriptMode;
 export const isZoomed = (t: Trimmer): boolean => spanOf(t.view) < t.options.duration - 0.5;
 
 /** Layout pixels of a track in an area of that width: 90 s fill it, a longer view goes on beyond it. */
@@ -190,7 +191,7 @@ export async function load(t: Trimmer): Promise<void> {
     if (isWhole) t.overview = t.sound;
     showState('ready', '');
     options.onWaveformReady?.(peaks, { ...view });
-    if (!t.overview && !t.overviewRequested && options.duration > 60) loadOverview(t);
+    if (!t.overview && !t.overviewRequested && options.duration > LONGEST_SECONDS) loadOverview(t);
   } catch (error) {
     if (read.signal.aborted || isAbort(error)) return;
     t.sound = undefined;

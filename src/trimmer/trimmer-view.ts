@@ -47,7 +47,7 @@ export function widgetView({ transcriptMode, disabled, duration }: Trimmer['opti
       </div>
       <p class="trim-status" data-part="status" role="status"></p>
     </div>
-    <fieldset class="trim-overview-row" ${isFixed} ${(transcriptMode || duration <= 60) && 'hidden'}>
+    <fieldset class="trim-overview-row" ${isFixed} ${(transcriptMode || duration <= LONGEST_SECONDS) && 'hidden'}>
       <button type="button" data-trim="pan-start" aria-label="파형 맨 앞으로 이동">⏮ 앞</button>
       <div class="trim-overview" data-part="overview">
         <canvas data-part="overviewWave" aria-hidden="true"></canvas>
@@ -254,8 +254,8 @@ export function toolsView(t: Trimmer): Markup {
 function selectionsView(t: Trimmer, total: string): Markup {
   const count = t.selections.length;
   const fits = fitsOneShort(selectionsSeconds(t))
-    ? '1개 합본 가능 (최대 60초)'
-    : `60초 초과 · 각각 ${count}개로 제작 가능`;
+    ? `1개 합본 가능 (최대 ${LONGEST_SECONDS}초)`
+    : `${LONGEST_SECONDS}초 초과 · 각각 ${count}개로 제작 가능`;
   const chip = (index: number) => {
     const clip = selectionClip(t, index);
     if (!clip) return false;

@@ -9,6 +9,7 @@ import type { SourceLanguage } from '../../model/transcript';
 import type { OutputLanguage } from '../../model/translation';
 import type { SourceMeta } from '../../rights/source-meta';
 import type { RoomHost } from '../../shared/room';
+import { LONGEST_SECONDS } from '../../timeline/times';
 import { SOURCE_MISSING } from '../job/production-messages';
 
 /** What the panel needs of the shell. */
@@ -107,7 +108,7 @@ export function planSettings({ batch, context, choices }: PanelState): PlanSetti
   return {
     method: isNative() ? 'ondevice' : 'server',
     count: Number(choices.count) || batch?.requestedCount || batch?.clips.length || context.count || 3,
-    length: batch?.requestedLength || 60,
+    length: batch?.requestedLength || LONGEST_SECONDS,
     style: captionPreset(choices.style || batch?.style || context.style || 'layout-dark').id,
     language: sourceLanguage(choices.language || batch?.aiLanguage || context.language),
     subtitleLanguage: 'original',

@@ -10,6 +10,7 @@ import { shortenText } from '../../render/text/text-layout';
 import { isAbort, raceAbort, throwIfAborted } from '../../shared/abort';
 import { CodedError } from '../../shared/coded-error';
 import { sameOriginalBytes } from '../../speech/transcript/transcript-cache';
+import { LONGEST_SECONDS } from '../../timeline/times';
 import { changeJob, noteJob, resumeJob, startJob } from '../core/current-job';
 import { jobOf, type PanelState, type PlanSettings, sourceOf } from '../core/state';
 import { whileLocked } from '../core/work';
@@ -25,8 +26,8 @@ import { knownTranscript, showStatus, transcribe } from './transcript';
  */
 export async function plan(state: PanelState, settings: PlanSettings): Promise<void> {
   const { count, length, method } = settings;
-  if (!(Number.isInteger(count) && count >= 1 && count <= 10 && length >= 0.5 && length <= 60)) {
-    throw new CodedError('개수 1~10개, 길이 0.5~60초를 확인해주세요.', 'range');
+  if (!(Number.isInteger(count) && count >= 1 && count <= 10 && length >= 0.5 && length <= LONGEST_SECONDS)) {
+    throw new CodedError(`개수 1~10개, 길이 0.5~${LONGEST_SECONDS}초를 확인해주세요.`, 'range');
   }
   if (sourceOf(state).size > MAX_SOURCE_BYTES || state.sourceDuration > MAX_SOURCE_SECONDS) {
     throw new CodedError('폰 AI 분석은 6시간·2GB 이하 원본을 지원합니다.', 'limit');

@@ -1,5 +1,6 @@
 import { html, type Markup } from '../../shared/html';
 import { icon } from '../../shared/icons';
+import { LONGEST_SECONDS } from '../../timeline/times';
 import { locked, type PanelState } from '../core/state';
 import { batchSaveNeedsRecording } from '../job/batch-saving';
 import { productionPresentation } from '../job/production-messages';
@@ -25,7 +26,7 @@ export function panelMarkup(state: PanelState): Markup {
   return html`
     ${headerMarkup(panelTitle(state), shortcuts)}
     <div class="batch-body">
-      ${context.replanning && html`<p class="hint">보관된 원본으로 AI가 구간을 다시 골라 새 작업을 만듭니다. 개수를 확인하면 1분 이내에서 내용이 완결되는 구간을 고르고 긴 무음을 자동 정리합니다. 기존 작업과 완성 영상은 보관됩니다.</p>`}
+      ${context.replanning && html`<p class="hint">보관된 원본으로 AI가 구간을 다시 골라 새 작업을 만듭니다. 개수를 확인하면 ${LONGEST_SECONDS / 60}분 이내에서 내용이 완결되는 구간을 고르고 긴 무음을 자동 정리합니다. 기존 작업과 완성 영상은 보관됩니다.</p>`}
       ${productionMarkup(state)}
       ${isManual && results}
       ${sourceMarkup(state)}

@@ -8,6 +8,7 @@ import { html, type Markup, selectOptions } from '../../shared/html';
 import { icon } from '../../shared/icons';
 import { stripSpeakerArrows } from '../../shared/text';
 import { totalSeconds } from '../../timeline/kept-time';
+import { LONGEST_SECONDS } from '../../timeline/times';
 import { locked, type PanelState, planSettings } from '../core/state';
 import { planningProgressView } from '../job/planning-progress';
 import { productionFailureMessage } from '../job/production-messages';
@@ -74,7 +75,7 @@ function planForm(state: PanelState): Markup {
         html`<button type="button" class="button small" data-batch-action="server-connection">${isNative() ? html`${icon('phone')}AI 설정` : html`${icon('wifi')}서버 연결`}</button>`
       }
     </div>
-    <p class="hint"><b>내용에 맞춰 자동 · 1분 이내</b> 시간을 채우지 않고 한 가지 설명이 답·결론까지 끝나는 구간을 고릅니다. 긴 무음은 그 뒤 정리합니다.${batch && !batch.plannerVersion && ' 기존 결과는 보존하며 새 편집안부터 적용합니다.'}</p>
+    <p class="hint"><b>내용에 맞춰 자동 · ${LONGEST_SECONDS / 60}분 이내</b> 시간을 채우지 않고 한 가지 설명이 답·결론까지 끝나는 구간을 고릅니다. 긴 무음은 그 뒤 정리합니다.${batch && !batch.plannerVersion && ' 기존 결과는 보존하며 새 편집안부터 적용합니다.'}</p>
     <label class="field">공통 템플릿<select name="style" id="batch-style" ${off}>${selectOptions(captionPresets, style)}</select></label>
     <label class="field">영상의 음성 언어<select name="language" id="batch-ai-language" ${off}>${sourceLanguageOptions(language)}</select></label>
     <p class="hint batch-help">실제 말하는 언어를 선택해주세요.</p>

@@ -5,7 +5,7 @@ import type { SegmentCopyEntry } from '../../model/segment-copy';
 import type { SubtitleCue } from '../../model/transcript';
 import { type Speech, spokenSummary } from '../../recommend/waveform-recommendations';
 import { linesHeard } from '../../timeline/kept-time';
-import { overlapSeconds } from '../../timeline/times';
+import { LONGEST_SECONDS, overlapSeconds } from '../../timeline/times';
 import { fillCardTexts } from '../../trimmer/card-lines';
 import { activePlaybackCuts } from '../core/stage-data';
 import type { CopyTarget, EditorState } from '../core/state';
@@ -29,7 +29,7 @@ const knownSpeech = ({ editorTranscript, p }: EditorState): Speech =>
 
 /** The lines that are said in the kept time. */
 function keptRangeCues({ p, duration, editorTranscript = [] }: EditorState): Speech {
-  const kept = activePlaybackCuts(p) ?? [{ start: p.start || 0, end: p.end || duration || 60 }];
+  const kept = activePlaybackCuts(p) ?? [{ start: p.start || 0, end: p.end || duration || LONGEST_SECONDS }];
   const speech: Speech = p.subtitleCues?.length ? p.subtitleCues : editorTranscript;
   return speech.filter(line => kept.some(segment => overlapSeconds(line, segment) >= 0.05));
 }

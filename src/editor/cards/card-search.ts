@@ -11,7 +11,7 @@ import {
 import { isAbort } from '../../shared/abort';
 import { normalizeYoutubeTranscript } from '../../speech/transcript/youtube-transcript';
 import { keptSegments, linesHeard } from '../../timeline/kept-time';
-import { clamp } from '../../timeline/times';
+import { clamp, LONGEST_SECONDS } from '../../timeline/times';
 import { changed } from '../core/changed';
 import type { EditorState } from '../core/state';
 import { takeHeadline } from './card-clip';
@@ -66,7 +66,7 @@ export function musicAim(editor: EditorState, part: string): string {
   return `🎵 ${start}+${part} 약 ${waveMusicTarget}초 ${currentMusicPhrase(editor).shortLabel}`;
 }
 
-const sourceSeconds = ({ duration, p }: EditorState): number => duration || p.duration || 60;
+const sourceSeconds = ({ duration, p }: EditorState): number => duration || p.duration || LONGEST_SECONDS;
 
 /** What is said in the whole source: its transcript, else subtitles that cover it. */
 function knownSpeech(editor: EditorState): Speech | undefined {

@@ -9,7 +9,7 @@ import { resolveSegmentLevelStyle } from '../../render/frame/segment-levels';
 import { messageOf } from '../../shared/text';
 import { keptSeconds, keptSegments, linesHeard } from '../../timeline/kept-time';
 import { manualClipSelection } from '../../timeline/manual-clips';
-import { fitsOneShort, overlapSeconds } from '../../timeline/times';
+import { fitsOneShort, LONGEST_SECONDS, overlapSeconds } from '../../timeline/times';
 import { cardClip } from '../cards/card-clip';
 import { buildSegmentCopyList, ensureAllWaveRecCopies, selectedRecommendationItems } from '../cards/card-copy';
 import { fieldsOfRange } from '../cards/clip-edits';
@@ -97,7 +97,7 @@ function combinedRanges(editor: EditorState, ranges: ManualSelection[]): Editing
   const total = keptSeconds(range);
   if (!fitsOneShort(total)) {
     throw new Error(
-      `담은 구간 총 길이가 ${total.toFixed(1)}초예요. 1개 쇼츠 합본은 최대 60초까지 가능하니 구간을 줄이거나 [각각 만들기]를 눌러주세요.`,
+      `담은 구간 총 길이가 ${total.toFixed(1)}초예요. 1개 쇼츠 합본은 최대 ${LONGEST_SECONDS}초까지 가능하니 구간을 줄이거나 [각각 만들기]를 눌러주세요.`,
     );
   }
   const own = ranges.flatMap(linesOf);

@@ -4,7 +4,7 @@ import { editorRenderKey } from '../../model/render-key';
 import { layoutDesign } from '../../render/frame/layout-design';
 import { captionStyleQuickControls } from '../../render/text/text-settings';
 import { html, type Markup } from '../../shared/html';
-import { clamp, tenth } from '../../timeline/times';
+import { clamp, LONGEST_SECONDS, tenth } from '../../timeline/times';
 import { changedInPlace } from '../core/changed';
 import type { EditorClick, EditorField, EditorState } from '../core/state';
 
@@ -134,7 +134,7 @@ export function applyQuickEdits(editor: EditorState, { notifyError = false } = {
   if (!editor.find('.export-quick-edit')) return true;
   const { p } = editor;
   const isTaken = takeRange(editor);
-  if (!isTaken && notifyError) editor.toast('구간은 0.5초 이상 60초 이내로 설정해주세요.');
+  if (!isTaken && notifyError) editor.toast(`구간은 0.5초 이상 ${LONGEST_SECONDS}초 이내로 설정해주세요.`);
   for (const [id, field] of Object.entries(switches)) {
     const isOn = fieldOf(editor, id)?.checked;
     if (isOn !== undefined && isOn !== field.shown(p)) field.take(p, isOn);
@@ -164,7 +164,7 @@ function takeRange(editor: EditorState): boolean {
   if (start === p.start && end === p.end) return true;
   const most = longest(editor);
   const length = Math.round(1000 * (end - start)) / 1000;
-  if (!(start >= 0 && end <= most + 0.05 && length >= 0.5 && length <= 59.9)) return false;
+  if (!(start >= 0 && end <= most + 0.05 && length >= 0.5 && length <= LONGEST_SECONDS - 0.1)) return false;
   editor.beginTrimEdit();
   editor.edgesMoved = true;
   Object.assign(p, {

@@ -2,7 +2,7 @@ import { isOriginalMutedByBgm } from '../../audio/music/bgm-data';
 import { hasDisplayTranslation, isTranslated } from '../../language/display-projection';
 import { displayTextEntries, displayTranslationKey } from '../../language/display-texts';
 import { totalSeconds } from '../../timeline/kept-time';
-import { clamp, tenthBelow } from '../../timeline/times';
+import { clamp, LONGEST_SECONDS, tenthBelow } from '../../timeline/times';
 import { rankCardSeconds } from './cards-data';
 import {
   copiedRow,
@@ -65,9 +65,13 @@ const CRUMB = 0.05;
 /** Fails with a sentence when nothing can be fitted. A reviewed draft's plan only reports its ranges. */
 export function rankingFitPlan(
   project: RankingProject,
-  { minimum = project.fitMinSeconds || 15, budget = project.budget || 60, catalogDuration }: FitOptions = {},
+  {
+    minimum = project.fitMinSeconds || 15,
+    budget = project.budget || LONGEST_SECONDS,
+    catalogDuration,
+  }: FitOptions = {},
 ): FitPlan {
-  if (!(minimum >= 5 && minimum <= 30 && budget >= 1 && budget <= 60)) {
+  if (!(minimum >= 5 && minimum <= 30 && budget >= 1 && budget <= LONGEST_SECONDS)) {
     throw new Error('자동 조정 시간 기준을 확인해주세요.');
   }
   const [endingError] = rankingEndingErrors(project);
@@ -122,7 +126,7 @@ function shareOut(spare: number, scenes: FitScene[]): void {
 function wholeShortRankingPlan(
   project: RankingProject,
   {
-    budget = project.budget || 60,
+    budget = project.budget || LONGEST_SECONDS,
     cardSeconds = 0,
     catalogDuration,
   }: Omit<FitOptions, 'minimum'> & { cardSeconds?: number } = {},

@@ -4,6 +4,7 @@ import type { RankingRowSource, SavedRanking } from '../../model/saved-ranking';
 import type { BgmSettings } from '../../model/sound';
 import type { SourceLanguage, SubtitleCue, TranscriptEngine, TranscriptSegment } from '../../model/transcript';
 import type { DisplayTranslation, OutputLanguage, TopicTranslation, TranslationTarget } from '../../model/translation';
+import { LONGEST_SECONDS } from '../../timeline/times';
 import type { RankCardSettings } from './cards-data';
 
 // Times are seconds of a row's source, `…At` are milliseconds since the epoch. Operations answer a changed copy.
@@ -209,7 +210,7 @@ export function newRanking(): RankingProject {
     title: '끝까지 보고 고른',
     subtitle: '나만의 베스트',
     count: 5,
-    budget: 60,
+    budget: LONGEST_SECONDS,
     order: 'countdown',
     theme: 'lime',
     sceneLayout: 'shorts',

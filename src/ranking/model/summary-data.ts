@@ -69,7 +69,7 @@ export function rankingSummary(
     ...tooLong.map(({ rank }) => `${rank}위는 30초 이하 원본으로 바꿔주세요.`),
     !title.trim() && !subtitle.trim() && '제목을 한 줄 이상 입력해주세요.',
     ...rows.flatMap(row => [
-      !hasValidRange(row) && `${row.rank}위 구간을 확인해주세요. 한 장면은 최대 60초예요.`,
+      !hasValidRange(row) && `${row.rank}위 구간을 확인해주세요. 한 장면은 최대 ${LONGEST_SECONDS}초예요.`,
       !row.label.trim() && `${row.rank}위 이름을 입력해주세요.`,
     ]),
     total > budget + 0.01 && `전체 ${total.toFixed(1)}초예요. ${budget}초 안으로 구간을 줄여주세요.`,

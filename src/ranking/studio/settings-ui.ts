@@ -2,6 +2,7 @@ import { isOriginalMutedByBgm } from '../../audio/music/bgm-data';
 import { bgmControlsMarkup } from '../../audio/music/bgm-ui';
 import { translationControl } from '../../editor/widgets/translation-ui';
 import { html, type Markup } from '../../shared/html';
+import { LONGEST_SECONDS } from '../../timeline/times';
 import {
   type Choices,
   checkField,
@@ -25,7 +26,7 @@ export function countChoices({ count }: RankingProject, name: (count: number) =>
   return numberChoices([...counts], name);
 }
 
-const budgets = numberChoices([15, 30, 45, 60], seconds => `${seconds}초 이내`);
+const budgets = numberChoices([15, 30, 45, LONGEST_SECONDS], seconds => `${seconds}초 이내`);
 
 const layouts: Choices = [
   { id: 'shorts', name: '영상 중심' },
