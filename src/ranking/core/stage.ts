@@ -104,15 +104,22 @@ export function restoreLargeFrame(studio: Studio): Studio['previewKind'] | undef
   return kind;
 }
 
-/** Marks the page while the preview has the view to itself. With `scroll` the preview is brought there. */
+/**
+ * Marks the page while the preview has the view to itself. With `scroll` the preview is brought there. Beside the panels
+ * it is always in view, and takes nothing from whoever edits.
+ */
 export function syncPreviewFocus(studio: Studio, { scroll = false } = {}): void {
   if (isDisposed(studio)) return;
-  const column = partOf(studio.host, '.rank-preview').getBoundingClientRect();
+  const preview = partOf(studio.host, '.rank-preview');
+  const column = preview.getBoundingClientRect();
   const scrolls = scroll && !studio.liveInspector.isOpen;
+  if (column.left >= partOf(studio.host, '.rank-editing').getBoundingClientRect().right) {
+    leavePreviewFocus();
+    if (scrolls) preview.scrollTop = 0;
+    return;
+  }
   if (scrolls && column.height) {
     window.scrollTo({ top: Math.max(0, window.scrollY + column.top - 6), behavior: 'instant' });
-    // Beside the panels the column scrolls by itself.
-    partOf(studio.host, '.rank-preview').scrollTop = 0;
   }
   const frame = partOf(studio.host, '.rank-frame').getBoundingClientRect();
   const isInView = column.height > 0 && window.scrollY > 150 && column.top <= 240 && frame.bottom >= 160;
