@@ -97,6 +97,19 @@ export function rankingSceneCuts(row: RankingRow): KeptSegment[] {
     .filter(({ start, end }) => end > start);
 }
 
+/**
+ * Drops the cuts of the row's edit when its range has been set beyond them, or between two: they would leave nothing of
+ * what was asked for. Tells whether it did.
+ */
+export function dropOutgrownCuts(row: RankingRow, bound: 'start' | 'end'): boolean {
+  const scene = ownScene(row);
+  if (!scene?.cuts?.length || !(row.end > row.start)) return false;
+  const isBeyond = scene.cuts.every(cut => (bound === 'start' ? row.start < cut.start : row.end > cut.end));
+  if (!isBeyond && rankingSceneCuts(row).length) return false;
+  for (const key of ['cuts', 'autoSilence', 'silenceAnalysis'] as const) delete scene[key];
+  return true;
+}
+
 /** What names the scene that the editor was opened on. */
 export interface SceneIdentity {
   projectId: string;

@@ -17,7 +17,7 @@ import {
 import { findClip } from '../finder/finder-ui';
 import { handleAutoPopulate } from '../finder/topic-ui';
 import { type RankingProject, rankingAddRow, rankingRemoveRow } from '../model/project-data';
-import { ownScene } from '../model/scene-edit-data';
+import { dropOutgrownCuts, ownScene } from '../model/scene-edit-data';
 import { attach } from '../sources/attach';
 import { pickOriginal } from '../sources/picker';
 import { editScene } from '../sources/scene-editor';
@@ -131,6 +131,13 @@ function typeRowField(studio: Studio, field: HTMLInputElement): void {
   drawActiveRow(studio, isTime ? clamp(value, 0, row.duration) : undefined);
 }
 
+/** While a number is typed, its first digits mean another second: only what it ends as can drop the editor's cuts. */
+function settleRange(studio: Studio, { dataset }: HTMLInputElement): void {
+  const bound = dataset.rankRow === 'start' ? 'start' : 'end';
+  const row = activeRow(studio);
+  if (dropOutgrownCuts(row, bound)) changedVisibly(studio, `row:${row.id}:${bound}`);
+}
+
 async function takeFile(studio: Studio, input: HTMLInputElement): Promise<void> {
   const file = input.files?.[0];
   // The same file can be chosen again.
@@ -151,5 +158,6 @@ export const sceneChanges: StudioField[] = [
       paintWithStill(studio);
     },
   },
+  { field: '[data-rank-row="start"], [data-rank-row="end"]', run: settleRange },
   { field: '.rank-file', run: takeFile },
 ];

@@ -1,7 +1,7 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import { shortLink } from '../../bridge/video-links';
 import { newRanking } from '../model/project-data';
-import { rankingOf } from '../model/testing';
+import { editScene, rankingOf } from '../model/testing';
 import { loadClip, sceneOf } from '../player/testing';
 import { openStudio, shortVideo, storeClips } from './testing';
 
@@ -120,6 +120,21 @@ test('music is chosen, mixed and removed through either box', async () => {
   expect((await studio.stored()).bgm).toMatchObject({ mode: 'mix', volume: 0.4 });
   studio.find('[data-bgm-preset="none"]').click();
   expect(await studio.stored()).not.toHaveProperty('bgm');
+});
+
+test('a range that is typed beyond the cuts of the editor drops them, and one inside keeps them', async () => {
+  await storeClips('red');
+  const project = rankingOf([sceneOf('red', 1, 6)], { rankCards: {} });
+  const cuts = [1, 4].map(start => ({ start, end: start + 1 }));
+  editScene(project, 1, { cuts });
+  const studio = await openStudio(project);
+  const kept = () => studio.text('.rank-tab .card-text').match(/선택 [\d.]+초/)?.[0];
+  const type = (value: string) => studio.enter('[data-rank-row="end"]', value);
+  type('4.5');
+  expect(kept()).toBe('선택 1.5초');
+  type('7.5');
+  expect(kept()).toBe('선택 6.5초');
+  expect((await studio.stored()).rows[0]?.sceneEdit).not.toHaveProperty('cuts');
 });
 
 test('the picker offers an original once, however many ranks have it', async () => {
