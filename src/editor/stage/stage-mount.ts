@@ -1,5 +1,6 @@
 import { embedAddress } from '../../bridge/video-links';
 import { isVideoId } from '../../model/video-site';
+import { followSeeks } from '../../render/recording/source-player';
 import { afterPaint } from '../../shared/after-paint';
 import { listenToBlurDrags } from '../blur/blur-drag';
 import { fieldsOfRange } from '../cards/clip-edits';
@@ -49,10 +50,9 @@ function mountVideo(editor: EditorState): void {
 
 function listenToPlayer(editor: EditorState, video: HTMLVideoElement): void {
   editor.on(video, 'loadedmetadata', () => receiveSource(editor, video));
-  editor.on(video, 'seeked', () => {
+  followSeeks(video, editor.abort.signal, () => {
     // The first picture of a source that was taken is that of the range's start.
-    if (editor.ready && !video.seeking && editor.p.kind === 'file' && !editor.p.poster)
-      fillIn(editor, () => makePoster(editor));
+    if (editor.ready && editor.p.kind === 'file' && !editor.p.poster) fillIn(editor, () => makePoster(editor));
     if (editor.exporting) return;
     editor.renderBlurBoxes();
     editor.renderTrimBlurTool();

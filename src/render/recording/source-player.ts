@@ -101,6 +101,26 @@ export async function seekPlayer(
   await raceAbort(signal, Promise.race([shown, pause(FRAME_TIMEOUT)]));
 }
 
+/** Runs `follow` whenever the player draws the frame that it was sent to, until the signal aborts. */
+export function followSeeks(player: HTMLVideoElement, signal: AbortSignal, follow: () => void): void {
+  let shown: Promise<void> | undefined;
+  player.addEventListener(
+    'seeking',
+    () => {
+      shown = frameAt(player, player.currentTime);
+    },
+    { signal },
+  );
+  player.addEventListener(
+    'seeked',
+    async () => {
+      await Promise.race([shown, pause(FRAME_TIMEOUT)]);
+      if (!signal.aborted && !player.seeking) follow();
+    },
+    { signal },
+  );
+}
+
 /** Settles when the next frame that the player shows is that at `time`. */
 function frameAt(player: HTMLVideoElement, time: number): Promise<void> {
   return new Promise(resolve => {
