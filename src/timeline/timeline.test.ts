@@ -16,6 +16,7 @@ import {
   cutOutTrimRange,
   moveTrim,
   parseTrimTime,
+  placeEdge,
   removedTrimRanges,
   restoreCutOutRange,
   trimEdge,
@@ -51,6 +52,11 @@ test('edges, moves and views stay within the source and 60 s', () => {
   expect(trimEdge(span(10, 20), 'end', 100, 100)).toEqual(span(10, 70));
   expect(trimEdge(span(10, 20), 'end', Number.NaN, 100)).toEqual(span(10, 20));
   expect(trimEdge(span(10, 12), 'end', 15.96, 15.97).end).toBe(15.97);
+  // Minute 30 of three hours: an edge that is typed takes the range along, and the other one then has it in reach.
+  expect(placeEdge(span(1800, 1810), 'end', 10_760, 10_800)).toEqual(span(10_750, 10_760));
+  expect(placeEdge(span(10_750, 10_760), 'start', 10_740, 10_800)).toEqual(span(10_740, 10_760));
+  expect(placeEdge(span(1800, 1810), 'start', 1900, 10_800)).toEqual(span(1900, 1910));
+  expect(placeEdge(span(10, 20), 'end', 500, 29.97)).toEqual(span(10, 29.97));
   expect(moveTrim(span(10, 20), 95.04, 100)).toEqual(span(90, 100));
   expect(trimViewport(30, 5)).toEqual(span(0, 30));
   expect(trimViewport(600, 590)).toEqual(span(510, 600));

@@ -27,6 +27,17 @@ export function trimEdge({ start, end }: TimeSpan, key: 'start' | 'end', value: 
     : { start, end: clamp(tenth(value), start + 0.1, Math.min(duration, start + LONGEST_SECONDS)) };
 }
 
+/**
+ * Moves one edge to a time that was typed. Where the other edge is too far away for that, or on the wrong side, the whole
+ * range goes there.
+ */
+export function placeEdge(range: TimeSpan, key: 'start' | 'end', value: number, duration: number): TimeSpan {
+  const resized = trimEdge(range, key, value, duration);
+  const wanted = clamp(tenth(value), 0, duration);
+  if (!Number.isFinite(value) || Math.abs(resized[key] - wanted) < 0.01) return resized;
+  return moveTrim(range, key === 'start' ? wanted : wanted - (range.end - range.start), duration);
+}
+
 /** Moves the range with its length, at most `LONGEST_SECONDS`. */
 export function moveTrim(range: TimeSpan, start: number, duration: number): TimeSpan {
   if (!Number.isFinite(start)) return { start: range.start, end: range.end };

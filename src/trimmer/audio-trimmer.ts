@@ -232,7 +232,7 @@ const paintWindow = (t: Trimmer): void => patchMarkup(t.parts.overviewLayer, ove
 const clicks = { ...recClicks, ...rangeClicks };
 const changes: Actions = {
   ...recChanges,
-  trimTime: (t, edge, control) => control instanceof HTMLInputElement && typeTime(t, edge, control),
+  trimTime: (t, edge, control) => control instanceof HTMLInputElement && typeTime(t, control, edge),
 };
 
 function listen(t: Trimmer): void {

@@ -1,7 +1,7 @@
 import type { TimeSpan } from '../model/ranges';
 import { allRangesView } from '../timeline/range-list';
 import { LONGEST_SECONDS, tenth } from '../timeline/times';
-import { moveTrim, parseTrimTime, trimEdge } from '../timeline/trim-range';
+import { moveTrim, parseTrimTime, placeEdge, trimEdge } from '../timeline/trim-range';
 import type { Actions } from './card-actions';
 import { beginEdit, commit, edit, endEdit, seek, stopPreview } from './trimmer-edits';
 import { isRecMatch, type Trimmer } from './trimmer-state';
@@ -28,12 +28,13 @@ type Edge = keyof TimeSpan;
 const lengthOf = ({ start, end }: TimeSpan) => end - start;
 const middleOf = ({ start, end }: TimeSpan) => (start + end) / 2;
 
-/**
- * Moves an edge of the range. The playhead goes to the new start, or to where the last tenth before the end can be
- * heard.
- */
+/** Moves an edge of the range. */
 function commitEdge(t: Trimmer, edge: Edge, value: number, from = t.range): void {
-  const range = trimEdge(from, edge, value, t.options.duration);
+  commitRange(t, edge, trimEdge(from, edge, value, t.options.duration));
+}
+
+/** Sets the range after a change at one edge: the playhead goes to its start, or to where its last tenth can be heard. */
+function commitRange(t: Trimmer, edge: Edge, range: TimeSpan): void {
   commit(t, range, edge === 'start' ? range.start : Math.max(range.start, range.end - 0.1));
 }
 
@@ -166,13 +167,14 @@ function pressKey(t: Trimmer, event: KeyboardEvent): void {
   else seek(t, target);
 }
 
-/** Moves an edge to the time that was typed into its field. */
-export function typeTime(t: Trimmer, edge: string, field: HTMLInputElement): void {
+/** Moves an edge to the time that was typed into its field, with the whole range where it has to. */
+export function typeTime(t: Trimmer, field: HTMLInputElement, name: string): void {
+  const edge = name === 'start' ? 'start' : 'end';
   const time = parseTrimTime(field.value);
   if (Number.isNaN(time)) {
     t.options.toast('시간을 1:23.4 또는 초 단위로 입력해주세요.');
   } else {
-    edit(t, () => commitEdge(t, edge === 'start' ? 'start' : 'end', time));
+    edit(t, () => commitRange(t, edge, placeEdge(t.range, edge, time, t.options.duration)));
     setView(t, middleOf(t.range), Math.max(lengthOf(t.view), lengthOf(t.range) + 2));
   }
   field.value = field.defaultValue;
