@@ -53,3 +53,13 @@ export async function loadWorkflowOutput(id = LATEST): Promise<WorkflowOutput | 
     transaction.objectStore('outputs').get(id),
   );
 }
+
+/** Removes the outputs but for the newest and those that are still `wanted`. */
+export async function dropWorkflowOutputs(wanted: (id: string) => boolean): Promise<void> {
+  await transact(await openOutputs(), ['outputs'], 'readwrite', async transaction => {
+    const outputs = transaction.objectStore('outputs');
+    const newest = await outputs.get(LATEST);
+    const old = (await outputs.getAllKeys()).filter(id => id !== LATEST && id !== newest?.id && !wanted(id));
+    await Promise.all(old.map(id => outputs.delete(id)));
+  });
+}

@@ -2,7 +2,7 @@ import { expect, test } from 'vitest';
 import type { Project } from '../model/project';
 import type { WorkflowDraft } from '../model/workflow';
 import { draftFromProject, resolveWorkflowSource } from './workflow-source';
-import { loadWorkflowOutput, storeWorkflowOutput } from './workflow-store';
+import { dropWorkflowOutputs, loadWorkflowOutput, storeWorkflowOutput } from './workflow-store';
 
 const project = (id: string, fields: Partial<Project> = {}) =>
   ({ id, kind: 'file', title: id, updatedAt: 0, ...fields }) as Project;
@@ -56,4 +56,10 @@ test('an output is found by its id, and the newest without one', async () => {
   expect(await loadWorkflowOutput(first.id)).toEqual(first);
   expect(await loadWorkflowOutput()).toMatchObject({ id: second.id, duration: 12, exportId: '7' });
   expect(await loadWorkflowOutput('never stored')).toBeUndefined();
+
+  const old = await storeWorkflowOutput(film, 'c.mp4', 'p');
+  const newest = await storeWorkflowOutput(film, 'd.mp4', 'p');
+  await dropWorkflowOutputs(id => id === first.id);
+  const left = await Promise.all([first, second, old, newest].map(({ id }) => loadWorkflowOutput(id)));
+  expect(left.map(output => output?.name)).toEqual(['a.mp4', undefined, undefined, 'd.mp4']);
 });

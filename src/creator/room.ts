@@ -1,9 +1,10 @@
-import { storeWorkflowOutput } from '../bridge/workflow-store';
+import { dropWorkflowOutputs, storeWorkflowOutput } from '../bridge/workflow-store';
 import type { CreatorSeed } from '../model/creator';
 import type { CreatorServices } from '../model/neighbours';
 import type { ReceiveVideo } from '../model/video-hand-over';
 import { html, partOf } from '../shared/html';
 import { onAction, type Room, type RoomHost } from '../shared/room';
+import { claim } from '../shared/window-lock';
 import { readCreatorData, storedCreator } from './calendar/creator-document';
 
 /** The part of a seed that outlives a visit: the videos that wait for their post. */
@@ -61,6 +62,14 @@ export function creatorRoom(host: RoomHost): Room<CreatorServices> {
     services: { readCreatorData: () => readCreatorData(), openCreator, creatorOutput },
     async start() {
       if (await restored) host.render();
+      await dropUnlinkedOutputs().catch(() => undefined);
     },
   };
+}
+
+/** Removes handed-over videos that no post plays. While another window is open, one may be about to be linked there. */
+async function dropUnlinkedOutputs(): Promise<void> {
+  await claim('finished-outputs');
+  const linked = new Set(readCreatorData().posts.map(({ media }) => media?.id));
+  await dropWorkflowOutputs(id => linked.has(id));
 }
