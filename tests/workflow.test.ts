@@ -1,6 +1,7 @@
 import type { Page } from 'playwright';
 import { expect, test } from 'vitest';
 import { connectOriginal, newVisitor, openStudio, told } from './app';
+import { watchRoad } from './road';
 import { openWithSignIn, signIn } from './sign-in';
 
 const CLIP = 'simulator/site/clips/red.mp4';
@@ -71,10 +72,58 @@ test('step 4 follows what the editor saves, in this window and in another', asyn
   await expect.poll(async () => (await storedDraft(other)).projectId).toBe('');
 });
 
+test('two videos worked on in turn keep each what was chosen for it, also over a restart', async () => {
+  const visitor = await newVisitor();
+  await watchRoad(visitor);
+  const page = await openStudio(visitor, '#template-select');
+  const keep = async (name: string) => {
+    await page.click('#workflow-original-select');
+    await page.click(`[data-workflow-original]:has-text("${name}")`);
+    await page.waitForSelector(`#workflow-original-help:has-text("연결됨 · ${name}")`);
+  };
+  const shown = async () => [
+    await page.inputValue('#workflow-headline'),
+    await page.getAttribute('[data-workflow-scale="1.15"]', 'aria-pressed'),
+    await page.inputValue('#workflow-output-language'),
+    await page.innerText('.template-applied h3'),
+  ];
+  await page.click('[data-workflow-template-set="ticket"]');
+  await connectOriginal(page, CLIP);
+  await page.click('[data-workflow-scale="1.15"]');
+  await page.selectOption('#workflow-output-language', 'en', { force: true });
+  await page.fill('#workflow-headline', '빨간 영상');
+  const red = ['빨간 영상', 'true', 'en', '씬 티켓'];
+
+  await connectOriginal(page, 'simulator/site/clips/green.mp4');
+  await page.waitForSelector('#workflow-original-help:has-text("green")');
+  expect(await shown()).toEqual(['', 'false', 'en', '씬 티켓']);
+  await page.selectOption('#workflow-output-language', 'ja', { force: true });
+  await page.fill('#workflow-headline', '초록 영상');
+  await page.click('#workflow-template-picker-open');
+  await page.click('#sheet [data-workflow-template-set="frame"]');
+  await told(page, '포커스 온 템플릿을 적용했어요.');
+  const green = ['초록 영상', 'false', 'ja', '포커스 온'];
+
+  await keep('red');
+  expect(await shown()).toEqual(red);
+  await page.reload();
+  await page.waitForSelector('#workflow-original-help:has-text("red")');
+  expect(await shown()).toEqual(red);
+  await keep('green');
+  expect(await shown()).toEqual(green);
+  await page.click('.bottom-nav [href="#projects"]');
+  await page.click('.card:has-text("red") .card-text');
+  await page.click('#editor [data-tab="caption"]');
+  expect(await page.inputValue('#edit-headline')).toBe('빨간 영상');
+});
+
 test('signed in, a browser has the server write the Korean texts, and refuses other languages', async () => {
   const { page } = await openWithSignIn();
   await signIn(page);
   await page.keyboard.press('Escape');
+  await page.click('.bottom-nav [data-action="create"]');
+  await page.fill('#workflow-url', '김치찌개 https://youtu.be/aaaaaaaaaaa');
+  await page.click('[data-action="workflow-confirm-link"]');
   await page.evaluate(() => location.assign('#upload'));
   await page.waitForSelector('#upload-copy-status:has-text("번째예요")');
   await page.waitForSelector('#upload-copy-status:has-text("AI가 작성했어요.")');

@@ -82,6 +82,8 @@ export interface WorkflowServices {
   templateChoiceGrid(selectedId: string, scope: 'saved', videoId: string): Markup;
   /** Gives a template to the draft, to its original and to its saved link. */
   applyWorkflowTemplate(templateId: string): Promise<CaptionPreset>;
+  /** Gives a template to the short of a video: to the draft that shows it, else to the original that is kept of it. */
+  applyTemplateToVideo(videoId: string, templateId: string): Promise<void>;
   /** Gives a channel's design to the draft and its original, and goes to step 4. */
   useCreatorChannel(channel: CreatorChannel): Promise<void>;
   /** Makes a video the current output without leaving the page. For any other file it does and answers nothing. */

@@ -76,6 +76,9 @@ export interface Project extends EditingFields, StoredMusicSettings {
   aiSampleComment?: AiSampleComment;
 }
 
+/** The caption of a new project. No creator wrote it, so a video that is imported comes without. */
+export const SAMPLE_CAPTION = '한 장면. 한 문장.\n그걸로 충분해.';
+
 /** Seconds of the short that a project renders; 0 when nothing says how long it is. */
 export function estimateProjectDuration(project: Partial<Project> = {}): number {
   const hold = numberOrZero(project.endFrameHoldSeconds);

@@ -22,7 +22,7 @@ const link = (id: string, fields: Partial<SavedSource> = {}) => ({
 const libraryOf = (...links: SavedSource[]) => ({ savedSources: () => links, setSourceTemplate: vi.fn() });
 
 test('a link that was typed but not applied counts at the launch, and leaves the former original alone', async () => {
-  const a = original('a', ofA);
+  const a = original('a', { ...ofA, outputLanguage: 'original' });
   const { host, press, enter, toasts, project } = openWorkflow('shorts-create', { draft: onA, projects: [a] });
   await enter('#workflow-url', 'abc');
   await press('#workflow-ready-edit');
@@ -53,19 +53,13 @@ test('the editor opens on the draft’s choices; the video keeps its title, and 
   expect(workflowDraft().title).toBe('김치찌개 레시피');
 });
 
-test('another kept original brings its own texts; one of another video is copied for the chosen one', async () => {
-  const projects = [original('a', { headline: 'A 제목', caption: 'A 자막' }), original('b', { headline: 'B 제목' })];
-  const draft = { projectId: 'a', headline: 'A 제목', caption: '새로 쓴 자막' };
-  const { host, services, press, project, text } = openWorkflow('shorts-create', { draft, projects });
-  await press('#workflow-original-select');
-  await press('[data-workflow-original="b"]');
-  expect(workflowDraft()).toMatchObject({ projectId: 'b', headline: 'B 제목', caption: '새로 쓴 자막' });
-  expect(document.querySelector('[data-workflow-source-preview]')).not.toBeNull();
-
+test('one of another video is copied for the chosen one', async () => {
+  const { host, services, press, project, text } = openWorkflow('shorts-create', { projects: [original('b')] });
   services.workflowPickSource({ id: VIDEO_A, title: '<img onerror=x>' });
   await press('#workflow-original-select');
   await press('[data-workflow-original="b"]');
-  expect(host.projects()).toMatchObject([{ ...ofA, id: workflowDraft().projectId }, { id: 'a' }, { id: 'b' }]);
+  expect(document.querySelector('[data-workflow-source-preview]')).not.toBeNull();
+  expect(host.projects()).toMatchObject([{ ...ofA, id: workflowDraft().projectId }, { id: 'b' }]);
   expect(project('b')?.sourceYoutubeId).toBeUndefined();
   expect(text('#workflow-original-help')).toBe('연결됨 · <img onerror=x>');
   expect(document.querySelector('[onerror]')).toBeNull();
@@ -92,7 +86,7 @@ test('a saved link starts with its template, and with its original unless anothe
   await Promise.all([services.prepareSavedShorts(VIDEO_A), enter('#workflow-caption', '그새 쓴 자막')]);
   expect(workflowDraft()).toMatchObject({
     projectId: 'a',
-    style: 'ticket',
+    style: 'layout-dark',
     headline: '원본 제목',
     caption: '그새 쓴 자막',
   });

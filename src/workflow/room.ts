@@ -7,7 +7,7 @@ import { channelRows, loadChannelPage } from './channel-screens/rows';
 import { isOwnConnectedChannel } from './channels/connected-channels';
 import { followDraft, workflowDraft } from './core/draft';
 import { goFlowStep, workflowPickSource } from './core/flow';
-import { linkedWorkflowSource } from './core/original';
+import { keepChoices, linkedWorkflowSource } from './core/original';
 import type { WorkflowHost } from './core/workflow-host';
 import { automaticRows } from './making/automatic';
 import { channelDesignRows } from './making/channel-design-ui';
@@ -19,7 +19,7 @@ import { openSharedVideo, prepareSavedShorts } from './making/originals';
 import { rightsRows } from './making/rights-ui';
 import { makingRows, workflowCreationContent } from './making-ui';
 import { homePage, workflowStandalonePage } from './steps-ui';
-import { applyWorkflowTemplate, useCreatorChannel } from './templates/apply';
+import { applyTemplateToVideo, applyWorkflowTemplate, useCreatorChannel } from './templates/apply';
 import { choiceRows, showChosenTemplate, templateChoiceGrid, workflowTemplateContent } from './templates/choice-ui';
 import { followFavorites, libraryRows, templatesPage } from './templates/library-ui';
 import { templateSheetRows } from './templates/sheets-ui';
@@ -68,6 +68,8 @@ function stepRows(host: WorkflowHost): Rows {
 }
 
 function pages(host: WorkflowHost): Room['pages'] {
+  /** What was typed in step 4 is in the original before that can be opened from another page. */
+  const keepTexts = () => () => keepChoices(host);
   return {
     home: {
       nav: 'home',
@@ -75,7 +77,7 @@ function pages(host: WorkflowHost): Room['pages'] {
       mount(main, signal) {
         followOutputLength(host, main, signal);
         showChosenTemplate(main);
-        return undefined;
+        return keepTexts();
       },
     },
     templates: { nav: 'templates', view: templatesPage },
@@ -88,6 +90,7 @@ function pages(host: WorkflowHost): Room['pages'] {
       nav: 'home',
       view: () =>
         workflowStandalonePage(4, '자동 생성 후 결과별로 재생하고 수동 조정하세요.', workflowCreationContent(host)),
+      mount: keepTexts,
     },
     'channel-connect': channelPage(host),
     upload: {
@@ -134,6 +137,7 @@ function services(host: WorkflowHost): WorkflowServices {
     openWorkflowEditor: async options => void (await openWorkflowEditor(host, options)),
     openSharedVideo: (project, file) => openSharedVideo(host, project, file),
     applyWorkflowTemplate: templateId => applyWorkflowTemplate(host, templateId),
+    applyTemplateToVideo: (...choice) => applyTemplateToVideo(host, ...choice),
     useCreatorChannel: channel => useCreatorChannel(host, channel),
     syncWorkflowOutput: (...video) => syncWorkflowOutput(host, ...video),
     sendToUpload: target => sendToUpload(host, target),

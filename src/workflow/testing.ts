@@ -76,6 +76,9 @@ export function openWorkflow(first: Route, { draft, projects: given = [], rooms 
     },
     projectsKept: async () => undefined,
     saveProjectWithVideo: async (project): Promise<Project> => host.saveProject(project),
+    async importPickedFile(style, complete): Promise<Project | undefined> {
+      return host.saveProject(complete(original(crypto.randomUUID(), { style, title: '고른 파일' })));
+    },
     readVideo: async (_id): Promise<Blob | undefined> => videoFile(),
     launchEditor: vi.fn<WorkflowHost['launchEditor']>(async () => true),
   } satisfies Partial<WorkflowHost>;

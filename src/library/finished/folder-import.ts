@@ -43,7 +43,8 @@ async function importFinishedVideo(host: RoomHost, file: File): Promise<void> {
   const name = finishedName(file.name);
   await addSavedVideo(typedVideo(file, name), name);
   const style = host.neighbours.ifLoaded('workflow')?.workflowDraft().style || 'layout-dark';
-  const project = { ...host.newProject('file', style), title: cutText(withoutExtension(name), MAX_TITLE) };
+  const title = cutText(withoutExtension(name), MAX_TITLE);
+  const project = { ...host.newProject('file', style), title, caption: '' };
   // The video is among the finished ones by now; a project of its own is an extra.
   await host.saveProjectWithVideo(project, file).catch(() => undefined);
 }

@@ -70,15 +70,14 @@ export async function savedTemplateSheet(host: RoomHost, id: string): Promise<vo
   );
 }
 
-/** Gives a template to a link, and to the draft and its original when they are of the same video. */
+/** Gives a template to a link, and to the short that is being made of its video. */
 export function chooseTemplate(host: RoomHost, templateId: string, button: HTMLElement): Promise<void> {
   const { sourceId = '' } = button.dataset;
   return whileBusy(button, host, async () => {
     const template = captionPresets.find(({ id }) => id === templateId);
     if (!template) throw new Error('템플릿을 확인해주세요.');
     await withSources(() => setSourceTemplate(sourceId, templateId));
-    const workflow = await host.neighbours.load('workflow');
-    if (workflow.workflowDraft().id === sourceId) await workflow.applyWorkflowTemplate(templateId);
+    await (await host.neighbours.load('workflow')).applyTemplateToVideo(sourceId, templateId);
     finishSheet(host, button);
     host.render();
     host.toast(`${template.name} 템플릿을 적용했어요.`);

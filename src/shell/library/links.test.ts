@@ -32,12 +32,12 @@ test('a shared link gets its memo once, also after it was deleted', async () => 
 });
 
 test('a card copies, takes a template and makes its memo project once', async () => {
-  const applyWorkflowTemplate = vi.fn();
+  const applyTemplateToVideo = vi.fn();
   rooms.workflow = {
     workflowDraft: () => ({ id: b, channelHandle: '@부엌' }) as WorkflowDraft,
     templateChoiceGrid: (_, __, id) =>
       html`<button data-source-template-set="kinetic" data-source-id="${id}"></button>`,
-    applyWorkflowTemplate,
+    applyTemplateToVideo,
   };
   await saveSources(host, [{ id: a, caption: '메모' }, { id: b }]);
   await services.openSavedSources();
@@ -45,14 +45,11 @@ test('a card copies, takes a template and makes its memo project once', async ()
   await expect.poll(() => phone.clipboard).toBe(`https://www.youtube.com/watch?v=${a}`);
   expect(textOf('[data-source-upload]')).toBe('업로드로 보내기 (@부엌)');
 
-  for (const [id, draftChanges] of [
-    [a, 0],
-    [b, 1],
-  ] as const) {
+  for (const id of [a, b]) {
     await press(`[data-source-template="${id}"]`);
     await press(`[data-source-id="${id}"]`);
     await countOf('#sheet[open]').toBe(0);
-    expect(applyWorkflowTemplate).toHaveBeenCalledTimes(draftChanges);
+    expect(applyTemplateToVideo).toHaveBeenLastCalledWith(id, 'kinetic');
   }
   expect(services.savedSources().map(link => link.templateId)).toEqual(['kinetic', 'kinetic']);
 

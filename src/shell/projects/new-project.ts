@@ -1,5 +1,5 @@
 import { applyNewProjectChannel, type CreatorChannel } from '../../model/creator';
-import type { Project, ProjectKind } from '../../model/project';
+import { type Project, type ProjectKind, SAMPLE_CAPTION } from '../../model/project';
 import { workflowDraft } from '../../workflow/core/draft';
 import { neighbours } from '../frame/neighbours';
 
@@ -12,7 +12,7 @@ export function newProject(kind: ProjectKind, style?: string): Project {
     id: crypto.randomUUID(),
     kind,
     title: titles[kind] ?? '새로운 쇼츠',
-    caption: '한 장면. 한 문장.\n그걸로 충분해.',
+    caption: SAMPLE_CAPTION,
     style: style ?? 'kinetic',
     ratio: '9:16',
     fit: 'cover',

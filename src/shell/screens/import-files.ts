@@ -5,8 +5,9 @@ import type { Project } from '../../model/project';
 import type { WorkflowSource } from '../../model/workflow';
 import { chooseFiles } from '../../shared/choose-files';
 import { tellFailure } from '../../shared/room';
-import { messageOf, withoutExtension } from '../../shared/text';
+import { cutText, messageOf, withoutExtension } from '../../shared/text';
 import { workflowDraft } from '../../workflow/core/draft';
+import { cleared, withDraft } from '../../workflow/core/shared-fields';
 import { neighbours } from '../frame/neighbours';
 import { closeSheet } from '../frame/sheet';
 import { toast } from '../frame/toast';
@@ -15,7 +16,7 @@ import { saveProjectWithVideo } from '../projects/projects';
 import { launchEditor } from './editor-launch';
 
 const MAX_TITLE = 80;
-const titleOf = (fileName: string) => withoutExtension(fileName).slice(0, MAX_TITLE);
+const titleOf = (fileName: string) => cutText(withoutExtension(fileName), MAX_TITLE);
 
 const isVideo = ({ size, type, name }: File) =>
   size > 0 && (type.startsWith('video/') || /\.(mp4|mov|webm)$/i.test(name));
@@ -26,8 +27,11 @@ export async function pickFile(style?: string): Promise<void> {
   if (project) await launchEditor(project);
 }
 
-/** Lets the creator pick one video and keeps it as a new project with these fields. Says itself what went wrong. */
-export async function importPickedFile(style?: string, fields: Partial<Project> = {}): Promise<Project | undefined> {
+/** Lets the creator pick one video and keeps it as a new project, as `complete` makes it. Says itself what went wrong. */
+export async function importPickedFile(
+  style?: string,
+  complete = (project: Project) => project,
+): Promise<Project | undefined> {
   const [file] = await chooseFiles('video/mp4,video/quicktime,video/webm,.mov,.mp4,.webm');
   if (!file) return undefined;
   try {
@@ -35,8 +39,8 @@ export async function importPickedFile(style?: string, fields: Partial<Project> 
     if (!isVideo(file)) throw new Error('MP4, MOV 또는 WebM 영상 파일을 선택해주세요.');
     closeSheet();
     toast('영상을 내 기기에 준비하고 있어요…');
-    const project = { ...newProject('file', style), title: titleOf(file.name), caption: '', ...fields };
-    return await saveProjectWithVideo(project, file);
+    const project = { ...newProject('file', style), title: titleOf(file.name), caption: '' };
+    return await saveProjectWithVideo(complete(project), file);
   } catch (error) {
     toast(messageOf(error, '파일을 저장할 수 없어요. 브라우저 저장 공간을 확인해주세요.'));
     return undefined;
@@ -64,7 +68,8 @@ async function importSharedVideo({ videoUrl, videoName }: SharedVideo): Promise<
   const blob = await reply.blob();
   // A share can start the app, and the new project takes the design of the draft's channel.
   if (workflowDraft().creatorChannelId) await neighbours.load('creator').catch(() => undefined);
-  const project = { ...newProject('file', workflowDraft().style), title, headline: title };
+  const look = { ...workflowDraft(), ...cleared('text', 'effect') };
+  const project = withDraft({ ...newProject('file', look.style), title, headline: title, caption: '' }, look);
   return { project: await saveProjectWithVideo(project, blob), blob };
 }
 

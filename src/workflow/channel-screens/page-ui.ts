@@ -97,7 +97,7 @@ function youtubeCard(): Markup {
         <button type="button" class="button" data-action="workflow-open-channel">채널 페이지 보기</button>
         <button type="button" class="button" data-action="workflow-open-studio">스튜디오</button>
       </div>
-      <button type="button" class="button next" data-flow-jump="6">✅ 이 채널${handle && `(${handle})`}로 선택 완료 → 6. 업로드하기</button>
+      <button type="button" class="button next" data-flow-jump="6">✅ 이 채널${handle && `(${handle})`}로 선택 완료 → 5. 다운로드하기</button>
     </div>
     ${guide('💡 채널 연동 시 선택 · 빼기 방법', [
       '목록에서 올릴 채널을 누르고, 쓰지 않는 채널은 [빼기]로 정리하세요.',
@@ -172,7 +172,7 @@ function socialCard(platform: SocialPlatform): Markup {
       <p>${line}</p>
       <p class="hint">${url}</p>
       <button type="button" class="button" data-action="workflow-open-channel">${texts.openApp}</button>
-      <button type="button" class="button next" data-flow-jump="6">✅ ${word}${handle && `(${handle})`} 선택 완료 → 6. 업로드하기</button>
+      <button type="button" class="button next" data-flow-jump="6">✅ ${word}${handle && `(${handle})`} 선택 완료 → 5. 다운로드하기</button>
     </div>
     ${guide(texts.guideTitle, texts.guide)}
     ${entryForm(texts.formTitle, !accounts.length, fields, html`<button type="button" class="button" data-action="workflow-save-social" data-platform="${platform}">✅ ${word} ${things} 저장 · 선택</button>`)}`;

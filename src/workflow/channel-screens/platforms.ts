@@ -1,7 +1,7 @@
 import { siteAddresses } from '../../bridge/sites';
 import type { WorkflowDraft } from '../../model/workflow';
 import type { SocialAccount, SocialPlatform } from '../channels/social-accounts';
-import type { DraftPatch } from '../core/draft-data';
+import type { DraftPatch } from '../core/shared-fields';
 
 export type AccountField = 'handle' | 'name' | 'url';
 

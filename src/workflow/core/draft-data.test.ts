@@ -1,6 +1,5 @@
 import { expect, test } from 'vitest';
-import { original } from '../testing';
-import { following, normalizeDraft } from './draft-data';
+import { normalizeDraft } from './draft-data';
 
 test('a damaged draft gives defaults for what is wrong, and keeps the rest', () => {
   for (const damaged of [undefined, 'text', [], null]) expect(normalizeDraft(damaged)).toEqual(normalizeDraft({}));
@@ -23,11 +22,4 @@ test('a channel outlives a restart only when the creator chose it', () => {
     ...channel,
     channelUserSelected: true,
   });
-});
-
-test('the draft follows an edited original: what was taken back goes, what the draft never had stays unset', () => {
-  const draft = normalizeDraft({ bgm: { preset: 'warm-lofi' }, videoScale: 1.15, headline: '옛 제목' });
-  const edited = original('a', { videoScale: 1, musicPreRoll: 5, outputLanguage: 'en' });
-  const followed = JSON.parse(JSON.stringify({ ...draft, ...following(draft, edited) }));
-  expect(followed).toEqual({ ...normalizeDraft({}), videoScale: 1, outputLanguage: 'en' });
 });

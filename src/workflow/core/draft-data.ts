@@ -1,13 +1,11 @@
 import { siteAddresses } from '../../bridge/sites';
 import { defaultVideoTitle, watchLink } from '../../bridge/video-links';
-import { outputLanguage } from '../../language/language-policy';
 import type { Project } from '../../model/project';
 import type { WorkflowDraft } from '../../model/workflow';
 import { isRecord } from '../../shared/text';
+import { cleared, type DraftPatch, SHARED_FIELDS } from './shared-fields';
 
 // The rules of the draft. What changes it answers the fields to lay over it; `undefined` takes a field away.
-
-export type DraftPatch = Partial<WorkflowDraft>;
 
 const DEFAULT_STYLE = 'layout-dark';
 
@@ -67,10 +65,18 @@ export function normalizeDraft(stored: unknown): WorkflowDraft {
 
 /** Chooses a video of the site, or none with an empty id. What belonged to another video goes. */
 export function withVideo(draft: WorkflowDraft, id: string, title?: string): DraftPatch {
-  const cleared: DraftPatch =
-    id === draft.id ? {} : { projectId: '', headline: '', caption: '', recommendKind: 'talk' };
-  return { ...cleared, id, url: id && watchLink(id), title: id && (title || defaultVideoTitle(id)) };
+  const isSame = id === draft.id;
+  return {
+    ...(!isSame && { projectId: '', ...cleared('text') }),
+    ...(!isSame && draft.projectId && cleared('effect')),
+    id,
+    url: id && watchLink(id),
+    title: id && (title || defaultVideoTitle(id)),
+  };
 }
+
+/** The title of the draft's video; empty for one of which only the id is known. */
+export const knownTitle = ({ title }: WorkflowDraft) => (title.startsWith(defaultVideoTitle('')) ? '' : title);
 
 /** The draft's original: its file project, for as long as that is one of the draft's video. */
 export function linkedProject(draft: WorkflowDraft, projects: readonly Project[]): Project | undefined {
@@ -79,39 +85,13 @@ export function linkedProject(draft: WorkflowDraft, projects: readonly Project[]
   );
 }
 
-/** The texts that the creator wrote for no original yet. Those that the original has belong to it, and to no other. */
-export function unclaimedTexts({ headline, caption }: WorkflowDraft, original: Project | undefined) {
-  return {
-    headline: headline === original?.headline ? '' : headline,
-    caption: caption === original?.caption ? '' : caption,
-  };
-}
-
-/** The settings that the draft writes into its original whenever the editor opens. */
-const OVERRIDING = [
-  'bgm',
-  'videoScale',
-  'recommendKind',
-  'musicTargetDuration',
-  'musicPreRoll',
-  'musicPhraseStyle',
-  'musicCustomPhrase',
-] as const;
-
 /** What belongs to the chosen video. The other fields are the creator's, whatever the video. */
 const OF_VIDEO = [
-  ...OVERRIDING,
+  ...SHARED_FIELDS,
   'id',
   'url',
   'title',
   'projectId',
-  'style',
-  'creatorChannelId',
-  'outputLanguage',
-  'headline',
-  'caption',
-  'reinterpretationNote',
-  'showReinterpretation',
   '_scriptCycle',
   '_reinterpCycle',
 ] as const satisfies (keyof WorkflowDraft)[];
@@ -122,21 +102,4 @@ export const videoFields = (draft: WorkflowDraft): DraftPatch =>
 /** Whether another window's draft shows the same video. One that shows none yet has nothing to tell apart. */
 export function isOnVideoOf({ id, projectId }: WorkflowDraft, theirs: WorkflowDraft): boolean {
   return id ? id === theirs.id : !projectId || (!theirs.id && projectId === theirs.projectId);
-}
-
-/** Brings those settings in line with a project, so that the next opening undoes nothing. Unset ones stay unset. */
-export function settingsOf(draft: WorkflowDraft, project: Project): DraftPatch {
-  const held = OVERRIDING.filter(field => draft[field] !== undefined);
-  return Object.fromEntries(held.map(field => [field, structuredClone(project[field])]));
-}
-
-/** Follows the original after it was edited. */
-export function following(draft: WorkflowDraft, project: Project): DraftPatch {
-  return {
-    ...settingsOf(draft, project),
-    style: project.style,
-    headline: project.headline ?? '',
-    caption: project.caption ?? '',
-    outputLanguage: outputLanguage(project.outputLanguage ?? project.displayTranslation?.target),
-  };
 }

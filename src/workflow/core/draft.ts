@@ -4,8 +4,9 @@ import type { Project } from '../../model/project';
 import type { WorkflowDraft } from '../../model/workflow';
 import { durableSetting } from '../../shared/durable-setting';
 import { isRecord } from '../../shared/text';
-import { type DraftPatch, following, isOnVideoOf, normalizeDraft, settingsOf, videoFields } from './draft-data';
+import { isOnVideoOf, normalizeDraft, videoFields } from './draft-data';
 import { originalPreview } from './previews';
+import { cleared, type DraftPatch, settingsOf } from './shared-fields';
 
 // The one draft. The shell reads and writes it too, before any room is loaded.
 
@@ -22,7 +23,12 @@ let isOwn = false;
 /** The store has refused a change, which is written again with the next one. */
 let isRefused = false;
 
+/** What the creator has chosen since the draft got its original, or lost it. */
+let chosen: DraftPatch = {};
+
 export const workflowDraft = (): Readonly<WorkflowDraft> => draft;
+
+export const chosenFields = (): DraftPatch => chosen;
 
 stored.follow(theirs => {
   if (isRefused) return;
@@ -41,6 +47,7 @@ export const followDraft = stored.follow;
 export function changeDraft(patch: DraftPatch): Promise<void> {
   const before = { ...draft };
   Object.assign(draft, patch);
+  chosen = 'projectId' in patch ? {} : { ...chosen, ...patch };
   const all = { ...draft };
   const changed = isRefused ? all : patch;
   isOwn = true;
@@ -73,25 +80,25 @@ export function watchDraft(): () => boolean {
   return () => draft === watched && draft.id === id;
 }
 
-/** The draft with a file project as its original. */
-export function draftOn(project: Project): WorkflowDraft {
-  const next = draftFromProject(draft, project);
+/** The choice of a file project's video, with the project as its original. */
+export function selectionOf(project: Project): DraftPatch {
+  const { projectId, id, title } = draftFromProject(draft, project);
   // Every launch applies the link again, and an empty one would drop the video.
-  return { ...next, url: next.id && watchLink(next.id) };
+  return { projectId, id, title, url: id && watchLink(id) };
 }
 
 /** Makes the project that opens in the editor the draft's original. */
 export function takeOverProject(project: Project): void {
-  replaceDraft({ ...draftOn(project), ...settingsOf(draft, project) });
+  void replaceDraft({ ...selectionOf(project), ...settingsOf(project) });
 }
 
 /** Makes the draft follow a project that was edited, if that is its original. */
 export function followProject(project: Project): void {
-  if (project.id === draft.projectId) changeDraft(following(draft, project));
+  if (project.id === draft.projectId) void changeDraft(settingsOf(project));
 }
 
-/** Lets go of a project that is being deleted. */
+/** Lets go of a project that is being deleted. A file that belongs to no video of the site takes its texts along. */
 export function forgetProject(id: string): void {
-  if (id === draft.projectId) changeDraft({ projectId: '' });
+  if (id === draft.projectId) void changeDraft({ projectId: '', ...(!draft.id && cleared('text', 'effect')) });
   if (originalPreview.addressOf(id)) originalPreview.clear();
 }

@@ -1,11 +1,11 @@
-import { youtubeVideoId } from '../../bridge/video-links';
+import { linksIn, parseYoutube, youtubeVideoId } from '../../bridge/video-links';
 import type { CatalogVideo } from '../../model/catalog-video';
 import type { Route } from '../../model/navigation';
 import type { RoomServices } from '../../model/neighbours';
 import type { SavedSource } from '../../model/sources';
 import { type NavigateOptions, tellFailure } from '../../shared/room';
-import { changeDraft, workflowDraft } from './draft';
-import { withVideo } from './draft-data';
+import { workflowDraft } from './draft';
+import { chooseVideo, lookForOriginal } from './original';
 import type { WorkflowHost } from './workflow-host';
 
 // The way from step to step, and the choice of the video.
@@ -45,24 +45,30 @@ export const accent = (host: WorkflowHost, isNext = true) => isNext && host.rout
 export const savedLinks = (host: WorkflowHost): readonly SavedSource[] =>
   host.neighbours.ifLoaded('library')?.savedSources() ?? [];
 
-/** Makes a link or a bare id the draft's video. Fails at once, with a sentence, when it names none. */
+/** The video that a link, a bare id or a shared text with a link names. */
+const videoIn = (text: string) => youtubeVideoId(text) ?? linksIn(text).map(parseYoutube).find(Boolean);
+
+/** Makes the video of a link the draft's. Fails at once, with a sentence, when the text names none. */
 export function applyWorkflowLink(host: WorkflowHost, value: string, allowEmpty = false): Promise<void> {
   const draft = workflowDraft();
-  const id = allowEmpty && !value.trim() ? '' : youtubeVideoId(value);
+  const id = allowEmpty && !value.trim() ? '' : videoIn(value);
   if (id === undefined) throw new Error('올바른 유튜브 영상 링크를 넣어주세요.');
   const title = (id === draft.id && draft.title) || savedLinks(host).find(link => link.id === id)?.title;
-  return changeDraft(withVideo(draft, id, title));
+  const kept = chooseVideo(host, id, title);
+  void lookForOriginal(host);
+  return kept;
 }
 
 /** Takes over what stands in the link field, also when the creator hasn't applied it. */
 export function applyTypedLink(host: WorkflowHost): void {
-  applyWorkflowLink(host, workflowDraft().url, true);
+  void applyWorkflowLink(host, workflowDraft().url, true);
 }
 
 /** Makes a found video the draft's and goes to step 4. A record that names no video is ignored. */
 export function workflowPickSource(host: WorkflowHost, video: Partial<CatalogVideo>): void {
   const id = youtubeVideoId(video.id) ?? youtubeVideoId(video.url);
   if (!id) return;
-  changeDraft(withVideo(workflowDraft(), id, video.title));
+  void chooseVideo(host, id, video.title);
+  void lookForOriginal(host);
   goFlowStep(host, 4);
 }

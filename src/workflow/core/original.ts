@@ -3,8 +3,11 @@ import type { Project } from '../../model/project';
 import type { WorkflowSource } from '../../model/workflow';
 import { abortError } from '../../shared/abort';
 import { claim } from '../../shared/window-lock';
-import { changeDraft, watchDraft, workflowDraft } from './draft';
-import { type DraftPatch, linkedProject } from './draft-data';
+import { inChannelDesign } from './channel-design';
+import { changeDraft, chosenFields, replaceDraft, selectionOf, watchDraft, workflowDraft } from './draft';
+import { linkedProject, withVideo } from './draft-data';
+import { originalPreview } from './previews';
+import { type DraftPatch, hasNews, linkedSettings, withDraft } from './shared-fields';
 import type { WorkflowHost } from './workflow-host';
 
 // The draft's original: finding it, and changing it together with the draft.
@@ -14,13 +17,84 @@ const MOVED_ON = '그 사이에 다른 영상을 선택했어요.';
 export const workflowProject = (host: WorkflowHost): Project | undefined =>
   linkedProject(workflowDraft(), host.projects());
 
+/** The end of what is under way with originals. This window's own claims would refuse one another. */
+let queue: Promise<unknown> = Promise.resolve();
+
+function inTurn<Result>(work: () => Promise<Result>): Promise<Result> {
+  const result = queue.then(work);
+  queue = result.catch(() => undefined);
+  return result;
+}
+
+/**
+ * Makes a project the draft's original, whichever way it was found. One that was worked on brings its own settings; a new
+ * one takes the look of the draft, but nothing that belongs to another video.
+ */
+export function linkOriginal(host: WorkflowHost, project: Project, file?: Blob): Promise<void> {
+  if (file) originalPreview.show(project.id, file);
+  const draft = workflowDraft();
+  if (project.id === workflowProject(host)?.id) return changeDraft({});
+  const isSameVideo = draft.id !== '' && draft.id === project.sourceYoutubeId;
+  const isAwaited = !workflowProject(host) && (isSameVideo || !draft.id);
+  keepChoices(host);
+  const patch = {
+    ...(isSameVideo ? { projectId: project.id } : selectionOf(project)),
+    ...linkedSettings(draft, project, isAwaited ? chosenFields() : undefined),
+  };
+  // What waits for the draft's first original goes on with it.
+  const kept = (isAwaited ? changeDraft : replaceDraft)(patch);
+  keepChoices(host);
+  return kept;
+}
+
+/** Goes on to a video of the site, or to none with an empty id. `start` is what another video than the shown begins with. */
+export function chooseVideo(host: WorkflowHost, id: string, title?: string, start?: DraftPatch): Promise<void> {
+  const draft = workflowDraft();
+  const patch = withVideo(draft, id, title);
+  if (id === draft.id) return changeDraft(patch);
+  keepChoices(host);
+  return replaceDraft({ ...patch, ...start });
+}
+
+/** Links the original that the app may keep of the chosen video. Without one, step 4 asks for it. */
+export async function lookForOriginal(host: WorkflowHost): Promise<void> {
+  if (workflowDraft().id && !workflowProject(host)) await linkedWorkflowSource(host).then(host.render, () => undefined);
+}
+
 /** Finds the kept original of the draft's video and links it. It aborts when the draft has moved on meanwhile. */
-export async function linkedWorkflowSource(host: WorkflowHost): Promise<WorkflowSource | undefined> {
-  const isCurrent = watchDraft();
-  const found = await resolveWorkflowSource(host.projects(), workflowDraft(), host.readVideo);
-  if (!isCurrent()) throw abortError(MOVED_ON);
-  if (found && found.project.id !== workflowDraft().projectId) changeDraft({ projectId: found.project.id });
-  return found;
+export function linkedWorkflowSource(host: WorkflowHost): Promise<WorkflowSource | undefined> {
+  return inTurn(async () => {
+    const isCurrent = watchDraft();
+    const found = await resolveWorkflowSource(host.projects(), workflowDraft(), host.readVideo);
+    if (!isCurrent()) throw abortError(MOVED_ON);
+    if (found && found.project.id !== workflowDraft().projectId) await linkOriginal(host, found.project, found.blob);
+    return found;
+  });
+}
+
+/**
+ * Saves into the original what only the draft has yet: texts that were typed, and what a new video took over. The draft
+ * may go on to another video at once. What another window edits is left to that.
+ */
+export function keepChoices(host: WorkflowHost): void {
+  const draft = { ...workflowDraft() };
+  const original = workflowProject(host);
+  const choose = (project: Project) => withDraft(inChannelDesign(host, project, draft.creatorChannelId), draft);
+  if (original && hasNews(original, draft, choose(original)))
+    changeProject(host, original.id, choose).catch(console.warn);
+}
+
+/** Changes a project while no editor has it open. It fails with the editor's sentence while one has. */
+export function changeProject(host: WorkflowHost, id: string, change: (project: Project) => Project): Promise<void> {
+  return inTurn(async () => {
+    const release = await claim(`editor-${id}`);
+    try {
+      const project = host.projects().find(candidate => candidate.id === id);
+      if (project) host.saveProject(change(project));
+    } finally {
+      release();
+    }
+  });
 }
 
 /** Tells why nothing can be made yet, and leads to the button that connects an original. */
@@ -49,9 +123,6 @@ export interface Change {
   original?: Project;
 }
 
-/** The end of the changes that are under way. This window's own claims would refuse one another. */
-let queue: Promise<unknown> = Promise.resolve();
-
 /**
  * Changes the draft and its original together and paints the page; answers what `decide` did, once that is kept. While
  * another window edits the original, it fails with the editor's sentence and changes nothing. When the original can't be
@@ -63,7 +134,7 @@ export async function changeWithOriginal<Decided extends Change>(
   { draftSuffices = false } = {},
 ): Promise<Decided> {
   const isCurrent = watchDraft();
-  const changing = queue.then(async () => {
+  const { change, kept } = await inTurn(async () => {
     const linked = workflowProject(host);
     const release = linked && (await claim(`editor-${linked.id}`));
     try {
@@ -75,8 +146,6 @@ export async function changeWithOriginal<Decided extends Change>(
       release?.();
     }
   });
-  queue = changing.catch(() => undefined);
-  const { change, kept } = await changing;
   await Promise.all(kept);
   return change;
 }

@@ -1,25 +1,28 @@
-import type { CreatorChannel } from '../../model/creator';
 import { html, type Markup, selectOptions } from '../../shared/html';
 import type { Rows } from '../../shared/room';
-import { changeDraft, workflowDraft } from '../core/draft';
+import { activeChannels } from '../core/channel-design';
+import { workflowDraft } from '../core/draft';
+import { changeWithOriginal } from '../core/original';
 import type { WorkflowHost } from '../core/workflow-host';
 import { useCreatorChannel } from '../templates/apply';
-
-/** The channels in use. Fails when their store is damaged. */
-function activeChannels(host: WorkflowHost): CreatorChannel[] {
-  const channels = host.neighbours.ifLoaded('creator')?.readCreatorData().channels ?? [];
-  return channels.filter(({ archivedAt }) => !archivedAt);
-}
 
 export function channelDesignRows(host: WorkflowHost): Rows {
   return { changes: [{ field: '#workflow-creator-channel', run: field => chooseChannel(host, field.value) }] };
 }
 
 async function chooseChannel(host: WorkflowHost, channelId: string): Promise<void> {
-  if (!channelId) return changeDraft({ creatorChannelId: '' });
+  if (!channelId) return forgetChannel(host);
   const channel = activeChannels(host).find(({ id }) => id === channelId);
   // After a refusal the select goes back to the channel that is in force.
   await useCreatorChannel(host, channel).finally(host.render);
+}
+
+/** The design that the channel has given stays. */
+async function forgetChannel(host: WorkflowHost): Promise<void> {
+  await changeWithOriginal(host, original => ({
+    draft: { creatorChannelId: '' },
+    original: original && { ...original, creatorChannelId: undefined },
+  }));
 }
 
 export function workflowChannelControl(host: WorkflowHost): Markup {

@@ -12,9 +12,6 @@ import { html, type Markup, type MarkupValue } from '../../shared/html';
 import { onAction, onHook, type Rows, whileBusy } from '../../shared/room';
 import { changeDraft, workflowDraft } from '../core/draft';
 import { accent } from '../core/flow';
-import { onDemand } from '../core/on-demand';
-import { type Change, changeWithOriginal, pointToOriginal, workflowProject } from '../core/original';
-import type { WorkflowHost } from '../core/workflow-host';
 import {
   activeKind,
   activeMusicConfig,
@@ -23,7 +20,10 @@ import {
   phraseLabel,
   preRollLabel,
   withoutRecommendations,
-} from './music-data';
+} from '../core/music-data';
+import { onDemand } from '../core/on-demand';
+import { type Change, changeWithOriginal, pointToOriginal, workflowProject } from '../core/original';
+import type { WorkflowHost } from '../core/workflow-host';
 import { hasOriginal, openWorkflowEditor } from './open-editor';
 
 // The kind of recommendation, the settings for a song, and the button that has the editor recommend.

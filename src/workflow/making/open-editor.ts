@@ -1,14 +1,9 @@
-import { outdatesRecommendations } from '../../copy/music-settings';
-import { outputLanguage } from '../../language/language-policy';
-import { captionPreset } from '../../model/caption-presets';
 import type { WorkflowEditorOptions } from '../../model/neighbours';
-import type { Project } from '../../model/project';
-import type { WorkflowDraft } from '../../model/workflow';
 import { workflowDraft } from '../core/draft';
 import { applyTypedLink } from '../core/flow';
 import { askForOriginal, changeWithOriginal, linkedWorkflowSource, workflowProject } from '../core/original';
+import { withDraft } from '../core/shared-fields';
 import type { WorkflowHost } from '../core/workflow-host';
-import { activeKind, activeMusicConfig, musicFields, withoutRecommendations } from './music-data';
 
 /** Whether an original is linked, or one of the draft's video is kept, which is linked then. */
 export async function hasOriginal(host: WorkflowHost): Promise<boolean> {
@@ -26,26 +21,6 @@ export async function openWorkflowEditor(host: WorkflowHost, options: WorkflowEd
   await changeWithOriginal(host, original => ({ original: original && withDraft(original, workflowDraft()) }));
   const saved = workflowProject(host);
   return saved !== undefined && host.launchEditor(saved, options);
-}
-
-function withDraft(original: Project, draft: WorkflowDraft): Project {
-  const { id: style, layout } = captionPreset(draft.style);
-  const music = activeMusicConfig(draft, original);
-  const { recommendKind, bgm, videoScale } = draft;
-  // Once the settings are saved, the editor can no longer tell that its cards were made for others.
-  const isOutdated = outdatesRecommendations(original, activeKind(draft, original), music);
-  return {
-    ...(isOutdated ? withoutRecommendations(original) : original),
-    style,
-    ratio: layout ? '9:16' : original.ratio,
-    headline: draft.headline || original.headline || '',
-    caption: draft.caption || original.caption || '',
-    outputLanguage: outputLanguage(draft.outputLanguage ?? original.outputLanguage),
-    ...musicFields(music),
-    ...(recommendKind && { recommendKind }),
-    ...(bgm && { bgm }),
-    ...(videoScale && { videoScale }),
-  };
 }
 
 /** The editor on the video that comes with the app, with the draft's template and texts. */

@@ -34,7 +34,7 @@ function workflowOriginalSheet(host: WorkflowHost): void {
   host.sheet(
     '원본 영상 선택',
     html`
-      <p class="lead">이미 가져온 원본을 선택하거나 폰에서 영상을 가져오세요. 연결 후 자동 쇼츠 생성을 누릅니다.</p>
+      <p class="lead">이미 가져온 원본을 선택하거나 폰에서 영상을 가져오세요. 연결 후 ‘쇼츠 만들기 · 결과 확인’을 누릅니다.</p>
       <button type="button" class="button next wide" data-action="workflow-original-file">${icon('phone-video')}폰 폴더에서 원본 가져오기</button>
       ${
         kept.length

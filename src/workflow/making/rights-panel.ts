@@ -5,13 +5,14 @@ import type { SourceMeta } from '../../rights/source-meta';
 import { html, type Markup } from '../../shared/html';
 import { clamp } from '../../timeline/times';
 import { workflowDraft } from '../core/draft';
-import type { DraftPatch } from '../core/draft-data';
+import { knownTitle } from '../core/draft-data';
 import { changeWithOriginal, workflowProject } from '../core/original';
+import type { DraftPatch } from '../core/shared-fields';
 import type { WorkflowHost } from '../core/workflow-host';
 
 // The rights check of the short that step 4 is about to make, and what its buttons do to draft and original.
 
-/** The short as the editor would open it. The draft's commentary reaches no project, so an original's own counts. */
+/** The short as the editor would open it. Its id tells that there is an original. */
 function plannedShort(original: Project | undefined): Partial<Project> {
   const draft = workflowDraft();
   const { reinterpretationNote, showReinterpretation } = original ?? draft;
@@ -28,10 +29,10 @@ function plannedShort(original: Project | undefined): Partial<Project> {
 }
 
 function sourceOf(host: WorkflowHost, original: Project | undefined): SourceMeta {
-  const { id, title } = workflowDraft();
+  const { id } = workflowDraft();
   const results = host.neighbours.ifLoaded('discovery')?.appSearchItems();
   const found = id ? results?.find(video => video.id === id) : undefined;
-  return { ...found, id, title: found?.title || title || original?.title || '' };
+  return { ...found, id, title: found?.title || knownTitle(workflowDraft()) || original?.title || '' };
 }
 
 export function rightsPanel(host: WorkflowHost): Markup {
@@ -70,8 +71,10 @@ async function apply(host: WorkflowHost, adjust: Adjustment): Promise<void> {
     const draft: DraftPatch = Object.fromEntries(
       DRAFT_FIELDS.filter(field => field in patch).map(field => [field, patch[field]]),
     );
-    const isChanged = original && Object.keys(changed).length > 0;
-    return { draft, original: isChanged ? { ...original, ...changed } : undefined, notice };
+    if (!original || !Object.keys(changed).length) return { draft, notice };
+    // No recommendation takes the place of a headline that the creator asked for.
+    const asked = changed.headline && changed.headline !== original.headline && { _globalHeadlineEdited: true };
+    return { draft, original: { ...original, ...changed, ...asked }, notice };
   });
   host.toast(notice);
 }
@@ -93,8 +96,15 @@ const nextCommentary: Adjustment = (short, source) => {
   return { patch: { headline: short.headline, ...patch, _reinterpCycle: cycleIndex }, notice };
 };
 
+/** Without an original there is no timetable into which the script's lines could go. */
+const script: Adjustment = (short, source) => {
+  const { patch, notice } = rightsCheck.addScript(short, source);
+  const kept = '해설 대본의 제목·자막 문구·하단 해설을 넣었어요. 원본을 연결하면 시간표 자막도 넣을 수 있어요.';
+  return { patch, notice: short.id ? notice : kept };
+};
+
 export const adjustToGuide = (host: WorkflowHost) => apply(host, rightsCheck.adjustToGuide);
-export const addScript = (host: WorkflowHost) => apply(host, rightsCheck.addScript);
+export const addScript = (host: WorkflowHost) => apply(host, script);
 export const addCommentary = (host: WorkflowHost) => apply(host, nextCommentary);
 export const replaceMusic = (host: WorkflowHost) => apply(host, rightsCheck.replaceMusic);
 

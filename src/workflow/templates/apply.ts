@@ -1,3 +1,4 @@
+import { resolveWorkflowSource } from '../../bridge/workflow-source';
 import { captionPreset, captionPresets } from '../../model/caption-presets';
 import { applyChannelDesign, type CreatorChannel } from '../../model/creator';
 import type { CaptionPreset } from '../../model/look';
@@ -5,7 +6,7 @@ import type { Project } from '../../model/project';
 import { projectWithTemplate, templateHeadline } from '../../render/preview/template-state';
 import { changeDraft, workflowDraft } from '../core/draft';
 import { goFlowStep } from '../core/flow';
-import { changeWithOriginal } from '../core/original';
+import { changeProject, changeWithOriginal } from '../core/original';
 import type { WorkflowHost } from '../core/workflow-host';
 
 /** A former name of a template doesn't count here. */
@@ -30,6 +31,15 @@ export async function applyWorkflowTemplate(
     };
   });
   return template;
+}
+
+/** Gives a template to the short of a video: to the draft that shows it, else to the original that is kept of it. */
+export async function applyTemplateToVideo(host: WorkflowHost, videoId: string, templateId: string): Promise<void> {
+  if (workflowDraft().id === videoId) return void (await applyWorkflowTemplate(host, templateId));
+  const found = await resolveWorkflowSource(host.projects(), { id: videoId }, host.readVideo);
+  const change = (original: Project) => projectWithTemplate(original, captionPreset(templateId));
+  if (found) await changeProject(host, found.project.id, change);
+  await host.projectsKept();
 }
 
 async function storeOnSavedLink(host: WorkflowHost, templateId: string): Promise<void> {

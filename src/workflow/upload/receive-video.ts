@@ -2,9 +2,9 @@ import type { UploadTarget } from '../../model/neighbours';
 import type { SavedSource } from '../../model/sources';
 import type { OutputProject } from '../../model/video-hand-over';
 import type { WorkflowOutput } from '../../model/workflow';
-import { changeDraft, workflowDraft } from '../core/draft';
-import { withVideo } from '../core/draft-data';
+import { changeDraft } from '../core/draft';
 import { goFlowStep } from '../core/flow';
+import { chooseVideo, linkOriginal, workflowProject } from '../core/original';
 import type { WorkflowHost } from '../core/workflow-host';
 import { currentUploadCopy, dropUploadCopy } from './copy-state';
 import { refineUploadCopy } from './copy-writer';
@@ -59,13 +59,11 @@ export async function sendToUpload(host: WorkflowHost, target: UploadTarget): Pr
 }
 
 function takeLink(host: WorkflowHost, { id, title }: Pick<SavedSource, 'id' | 'title'>): void {
+  void chooseVideo(host, id, title);
   const projects = host.projects();
-  const draft = workflowDraft();
-  const originals = projects.filter(({ kind, sourceYoutubeId }) => kind === 'file' && sourceYoutubeId === id);
-  const project =
-    originals.find(original => original.id === draft.projectId) ??
-    originals[0] ??
-    projects.find(({ kind, youtubeId }) => kind === 'youtube' && youtubeId === id);
-  changeDraft({ ...withVideo(draft, id, title), projectId: project?.id ?? '' });
+  const original = projects.find(({ kind, sourceYoutubeId }) => kind === 'file' && sourceYoutubeId === id);
+  const memo = projects.find(({ kind, youtubeId }) => kind === 'youtube' && youtubeId === id);
+  if (!workflowProject(host))
+    void (original ? linkOriginal(host, original) : changeDraft({ projectId: memo?.id ?? '' }));
   setOutput(undefined);
 }

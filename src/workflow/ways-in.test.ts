@@ -1,0 +1,162 @@
+import { expect, test, vi } from 'vitest';
+import { defaultVideoTitle, shortLink, watchLink } from '../bridge/video-links';
+import { type Project, SAMPLE_CAPTION } from '../model/project';
+import type { Recommendation } from '../model/recommendation';
+import { workflowDraft } from './core/draft';
+import { action, openWorkflow, original, VIDEO_A, VIDEO_B, videoFile } from './testing';
+
+// Two videos worked on in turn, by every way in: what was chosen for one never shows up in the other.
+
+type Workflow = ReturnType<typeof openWorkflow>;
+
+const song = {
+  headline: '봄날 후렴',
+  caption: '첫 자막',
+  reinterpretationNote: '노래의 해설',
+  bgm: { preset: 'warm-lofi', mode: 'replace', volume: 0.3 },
+  videoScale: 1.15,
+  recommendKind: 'music',
+  musicTargetDuration: 35,
+  outputLanguage: 'en',
+  style: 'ticket',
+} as const;
+
+const talk = {
+  headline: '김치찌개',
+  caption: '둘째 자막',
+  reinterpretationNote: '요리의 해설',
+  bgm: undefined,
+  videoScale: 1,
+  recommendKind: 'talk',
+  musicTargetDuration: 26,
+  outputLanguage: 'ja',
+  style: 'layout-paper',
+} as const satisfies Partial<Project>;
+
+const cards = { recommendations: [{ start: 0, end: 5, headline: '손으로 쓴 카드' } as Recommendation] };
+
+function openWithBoth() {
+  const links = [VIDEO_A, VIDEO_B].map(id => ({ id, title: `링크 ${id}`, url: '', createdAt: 1 }));
+  const projects = [
+    original('a', { sourceYoutubeId: VIDEO_A, ...song, ...cards }),
+    original('b', { sourceYoutubeId: VIDEO_B, ...talk }),
+  ];
+  return openWorkflow('shorts-create', { projects, rooms: { library: { savedSources: () => links } } });
+}
+
+const pressKept = async ({ host, press }: Workflow, id: string) => {
+  host.navigate('shorts-create');
+  await press('#workflow-original-select');
+  await press(`[data-workflow-original="${id}"]`);
+};
+
+const waysBack: [string, (workflow: Workflow, video: string, project: string) => unknown][] = [
+  ['a found video', ({ services }, id) => services.workflowPickSource({ id })],
+  ['a saved link', ({ services }, id) => services.prepareSavedShorts(id)],
+  [
+    'a saved link on its way to the download',
+    ({ services }, id) => services.sendToUpload({ kind: 'link', link: { id, title: id } }),
+  ],
+  [
+    'a pasted text with a link',
+    async ({ host, enter, press }, id) => {
+      host.navigate('shorts-create');
+      await enter('#workflow-url', `이 영상 봐요 ${shortLink(id)}`);
+      await press(action('workflow-confirm-link'));
+    },
+  ],
+  [
+    'the list of kept originals',
+    async (workflow, id, project) => {
+      await workflow.enter('#workflow-url', '');
+      await pressKept(workflow, project);
+      expect(workflowDraft().id).toBe(id);
+    },
+  ],
+];
+
+test.each(waysBack)('%s brings each video back with all that is its own', async (_, goTo) => {
+  const workflow = openWithBoth();
+  const { host, press, enter, project } = workflow;
+  const arrive = async (video: string, id: string) => {
+    await goTo(workflow, video, id);
+    await vi.waitFor(() => expect(workflowDraft()).toMatchObject({ id: video, projectId: id }));
+  };
+  await arrive(VIDEO_A, 'a');
+  expect(workflowDraft()).toMatchObject(song);
+  host.navigate('shorts-create');
+  await enter('#workflow-headline', '새로 쓴 제목');
+
+  await arrive(VIDEO_B, 'b');
+  expect(workflowDraft()).toMatchObject(talk);
+  await vi.waitFor(() => expect(project('a')?.headline).toBe('새로 쓴 제목'));
+  await arrive(VIDEO_A, 'a');
+  const now = { ...song, headline: '새로 쓴 제목' };
+  expect(workflowDraft()).toMatchObject(now);
+  host.navigate('shorts-create');
+  await press('#workflow-ready-edit');
+  expect(project('a')).toMatchObject({ ...now, ...cards, _globalHeadlineEdited: true });
+  expect(project('b')).toMatchObject(talk);
+});
+
+const fresh = () => original('new', { caption: SAMPLE_CAPTION });
+
+const waysIn: [string, (workflow: Workflow) => unknown][] = [
+  [
+    'a picked file',
+    async ({ press }) => {
+      await press('#workflow-original-select');
+      await press(action('workflow-original-file'));
+    },
+  ],
+  ['a shared file', ({ services }) => services.openSharedVideo(fresh(), videoFile())],
+  ['an imported file', workflow => pressKept(workflow, 'new')],
+  [
+    'a file for another found video',
+    async ({ services, press }) => {
+      services.workflowPickSource({ id: VIDEO_B });
+      await press('#workflow-original-select');
+      await press(action('workflow-original-file'));
+    },
+  ],
+];
+
+test.each(waysIn)('%s takes the look of the last video, and nothing that belongs to it', async (_, goTo) => {
+  const projects = [original('a', song), fresh()];
+  const workflow = openWorkflow('shorts-create', { projects });
+  await pressKept(workflow, 'a');
+  await goTo(workflow);
+  const { style, outputLanguage, musicTargetDuration } = song;
+  const start = { headline: '', caption: '', style, outputLanguage, musicTargetDuration, recommendKind: 'talk' };
+  const { bgm, videoScale, reinterpretationNote, projectId } = workflowDraft();
+  expect(workflowDraft()).toMatchObject(start);
+  expect([bgm, videoScale, reinterpretationNote]).toEqual([undefined, undefined, undefined]);
+  await vi.waitFor(() => expect(workflow.project(projectId)).toMatchObject(start));
+  expect(workflow.project('a')).toMatchObject(song);
+});
+
+test('what was chosen ahead of the first original goes before that one’s own settings', async () => {
+  const workflow = openWorkflow('template-select', { projects: [original('a', song)] });
+  await workflow.press('[data-workflow-template-set="frame"]');
+  await workflow.enter('#workflow-caption', '미리 쓴 자막');
+  await pressKept(workflow, 'a');
+  const both = { ...song, style: 'frame', caption: '미리 쓴 자막' };
+  expect(workflowDraft()).toMatchObject(both);
+  await vi.waitFor(() => expect(workflow.project('a')).toMatchObject(both));
+});
+
+test('without an original the commentary waits for it, and no button tells more than that', async () => {
+  const { press, project, toasts } = openWorkflow('shorts-create', {
+    draft: { id: VIDEO_A, url: watchLink(VIDEO_A), title: defaultVideoTitle(VIDEO_A) },
+  });
+  await press(action('workflow-monetize-script'));
+  expect(toasts.pop()).toContain('원본을 연결하면 시간표 자막도');
+  await press(action('workflow-monetize-reinterp'));
+  const { reinterpretationNote, headline, projectId } = workflowDraft();
+  expect([reinterpretationNote, projectId]).toEqual([expect.stringMatching(/./), '']);
+  expect(headline).not.toContain(VIDEO_A);
+  await press('#workflow-original-select');
+  await press(action('workflow-original-file'));
+  const own = { reinterpretationNote, headline, showReinterpretation: true, channelName: '내 채널' };
+  expect(project(workflowDraft().projectId)).toMatchObject(own);
+});
