@@ -1,10 +1,13 @@
 import { expect, onTestFinished, test, vi } from 'vitest';
 import { installPhone, PhoneError } from '../../simulator/phone/install';
 import noLength from '../render/recording/test-sources/no-length.webm?url';
+import type { WorkflowHost } from './core/workflow-host';
 
 const phone = installPhone({ downloadSeconds: 0.05 });
 const { action, openWorkflow, original, VIDEO_A, VIDEO_B, videoFile } = await import('./testing');
+const { listSavedVideos } = await import('../bridge/output');
 const { workflowDraft } = await import('./core/draft');
+const { ensureAutoUploadCopy } = await import('./upload/copy-writer');
 
 const TITLE = '#youtube-upload-title';
 const STATUS = '#upload-copy-status';
@@ -67,10 +70,11 @@ test('typing wins over a write, and a cancelled write leaves the texts', async (
 });
 
 test('a saved video that is chosen on the shown step is written once; typed texts are never written over', async () => {
-  const { services, press, text, value } = openWorkflow('upload');
-  await expect.poll(() => text(STATUS)).toBe(WRITTEN);
   const { asked, answer } = slowModel();
   answer();
+  const { host, services, press, text, value } = openWorkflow('upload');
+  await ensureAutoUploadCopy(host as unknown as WorkflowHost);
+  expect(asked).not.toHaveBeenCalled();
   for (const writes of [1, 2]) {
     await services.sendToUpload(saved('7'));
     await expect.poll(() => text(STATUS)).toBe(WRITTEN);
@@ -80,6 +84,16 @@ test('a saved video that is chosen on the shown step is written once; typed text
   await press('[data-upload-paste="title"]');
   await services.sendToUpload(saved('7'));
   expect([value(TITLE), text(action('upload-copy-ai'))]).toEqual([`첫 줄 ${'가'.repeat(95)}`, 'AI로 다시 작성']);
+});
+
+test('a new video of a project begins with what the creator typed for the last one', async () => {
+  const { services, enter, value } = openWorkflow('upload');
+  await services.syncWorkflowOutput(videoFile(), '찌개', { ...short, id: 'p' });
+  await enter(TITLE, '내가 쓴 제목');
+  await services.syncWorkflowOutput(videoFile(), '된장국', { ...short, id: 'q' });
+  expect(value(TITLE)).toBe('');
+  await services.syncWorkflowOutput(videoFile(), '고친 찌개', { ...short, id: 'p' });
+  expect(value(TITLE)).toBe('내가 쓴 제목');
 });
 
 test('a saved link takes the output’s place, with its own original and without the last video’s texts', async () => {
@@ -96,11 +110,14 @@ test('both saves name the file by its type, and a closed folder picker says noth
   const { services, press, toasts } = openWorkflow('home');
   await services.syncWorkflowOutput(videoFile('video/webm;codecs=vp9'), '찌개 1.5배속');
   await press(action('workflow-save-output'));
+  await press(action('workflow-save-output'));
+  expect((await listSavedVideos()).videos).toHaveLength(1);
+  toasts.pop();
   await press(action('workflow-save-folder'));
   const saves = phone.calls.filter(
     ({ plugin, operation }) => plugin === 'DeviceVideoLibrary' && /^save/.test(operation),
   );
-  expect(saves.map(call => JSON.stringify(call).includes('찌개 1.5배속.webm'))).toEqual([true, true]);
+  expect(saves.map(call => JSON.stringify(call).includes('찌개 1.5배속.webm'))).toEqual([true, true, true]);
   onTestFinished(phone.script('DeviceVideoLibrary', 'saveToFolder', async () => ({ cancelled: true })));
   await press(action('workflow-save-folder'));
   expect(toasts).toEqual(['파일 앱 → 다운로드 → kovimbra에 저장했어요.', '선택한 폰 폴더에 영상을 저장했어요.']);

@@ -64,7 +64,7 @@ async function chooseLanguage(host: WorkflowHost, id: string): Promise<void> {
 }
 
 function cancelWriting(host: WorkflowHost): void {
-  currentUploadCopy(host).writing?.abort();
+  currentUploadCopy(host).cancelWriting();
   // The pressed button is about to go.
   document.querySelector<HTMLElement>('[data-action="upload-copy-ai"]')?.focus();
 }

@@ -1,7 +1,10 @@
-import { defaultVideoTitle } from '../../bridge/video-links';
 import type { UploadCopy, UploadCopySource } from '../../model/planning';
+import { isAbort } from '../../shared/abort';
+import type { DurableSetting } from '../../shared/durable-setting';
+import { messageOf } from '../../shared/text';
 import { loadSelectableYoutubeChannels } from '../channels/connected-channels';
 import { workflowDraft } from '../core/draft';
+import { knownTitle } from '../core/draft-data';
 import { workflowProject } from '../core/original';
 import type { WorkflowHost } from '../core/workflow-host';
 import { workflowOutput } from './output';
@@ -14,10 +17,21 @@ import {
   uploadCopyTarget,
 } from './upload-copy-data';
 
-/** What a model has written, and its name. */
-export interface WrittenCopy {
-  copy: UploadCopy;
-  engine: string;
+/** Writes the texts for a video and its target, and answers them with its name. */
+export type Model = (
+  subject: Pick<UploadCopyState, 'source' | 'target'>,
+  signal: AbortSignal,
+  report: (message: string) => void,
+) => Promise<{ copy: UploadCopy; engine: string }>;
+
+/** What is to be described, and for whom. */
+interface CopySubject {
+  /** The key under which the texts are stored. */
+  key: string;
+  /** The key of what the creator typed for the project of the video, if it has one. */
+  earlierKey?: string;
+  source: UploadCopySource;
+  target: UploadCopyTarget;
 }
 
 /** The title and description of one video for one target, and the write that may be running for them. */
@@ -32,28 +46,37 @@ export class UploadCopyState {
   revision = 0;
   /** The status line. */
   message = '';
-  /** Cancels the running write; absent while there is none. */
-  writing?: AbortController;
-  readonly #stored;
+  #writing?: AbortController;
+  readonly #stored: DurableSetting<StoredCopy>;
+  /** What the creator typed last for any video of the same project. */
+  readonly #earlier?: DurableSetting<StoredCopy>;
   readonly #left = new AbortController();
   /** The one automatic write is still to be made. */
   #isUnwritten: boolean;
-  /** The store has refused a text, which is written again with the next one. */
-  #isRefused = false;
+  /** The store has other texts than these, so that the next change stores both of them. */
+  #differs = false;
 
-  constructor(key: string, target: UploadCopyTarget, source: UploadCopySource, repaint: () => void) {
+  constructor({ key, earlierKey, target, source }: CopySubject, repaint: () => void) {
     this.key = key;
     this.target = target;
     this.source = source;
     this.#stored = storedUploadCopy(key);
-    const { title, description, engine } = this.#stored.read();
+    this.#earlier = earlierKey === undefined ? undefined : storedUploadCopy(earlierKey);
+    const own = this.#stored.read();
+    const typed = own.engine ? undefined : this.#earlier?.read();
+    const { title, description, engine } = typed ?? own;
     this.copy = { title, description };
     this.engine = engine;
     this.#isUnwritten = engine === '' || engine === 'legacy';
+    if (typed?.engine) void this.#keep(this.copy);
     this.#stored.follow(theirs => {
       this.#follow(theirs);
       repaint();
     }, this.#left.signal);
+  }
+
+  get isWriting(): boolean {
+    return this.#writing !== undefined;
   }
 
   /** The creator has typed the texts, or one of them. */
@@ -65,6 +88,8 @@ export class UploadCopyState {
   type(field: keyof UploadCopy, text: string): Promise<void> {
     Object.assign(this, { copy: { ...this.copy, [field]: text }, engine: 'manual', message: '' });
     this.revision += 1;
+    const { copy, engine } = this;
+    void this.#earlier?.change(() => ({ ...copy, engine }));
     return this.#keep({ [field]: text });
   }
 
@@ -79,25 +104,61 @@ export class UploadCopyState {
   clear(): void {
     this.copy = { title: '', description: '' };
     this.revision += 1;
+    this.#differs = true;
     this.#isUnwritten = false;
   }
 
-  /** Takes what a model has written since `revision`, and answers whether it did: the creator's own texts stay. */
-  async accept(revision: number, { copy, engine }: WrittenCopy): Promise<boolean> {
-    if (!acceptGeneratedCopy(this, revision, copy)) return false;
-    this.engine = engine;
-    await this.#keep(this.copy);
-    return true;
+  /**
+   * Has a model write the texts anew, unless that is under way. It never fails: the status line tells how it went. Texts
+   * that the creator typed meanwhile stay. `repaint` is told when the fields have changed too.
+   */
+  async write(model: Model, repaint: (options?: { values: boolean }) => void): Promise<void> {
+    if (this.#writing) return;
+    const { revision } = this;
+    this.#writing = new AbortController();
+    const { signal } = this.#writing;
+    const report = (message: string) => {
+      if (signal.aborted) return;
+      this.message = message;
+      repaint();
+    };
+    report('기존 문구를 유지하며 AI 초안을 만드는 중이에요.');
+
+    let isAccepted = false;
+    try {
+      const { copy, engine } = await model(this, signal, report);
+      // A state that was left has been cancelled too.
+      signal.throwIfAborted();
+      isAccepted = acceptGeneratedCopy(this, revision, copy);
+      this.message = isAccepted
+        ? 'AI가 작성했어요. 이름·숫자와 내용을 확인한 뒤 복사하세요.'
+        : '작성 중 직접 수정한 문구를 유지했어요. 필요하면 다시 작성해주세요.';
+      if (isAccepted) {
+        this.engine = engine;
+        await this.#keep(this.copy);
+      }
+    } catch (error) {
+      this.message =
+        signal.aborted || isAbort(error)
+          ? '문구 생성을 중지했어요. 기존 문구는 유지됩니다.'
+          : messageOf(error, 'AI 작성에 실패했어요. 기존 문구는 유지됩니다.');
+    }
+    this.#writing = undefined;
+    repaint({ values: isAccepted });
+  }
+
+  cancelWriting(): void {
+    this.#writing?.abort();
   }
 
   /** Ends all that is under way for these texts. */
   leave(): void {
-    this.writing?.abort();
+    this.cancelWriting();
     this.#left.abort();
   }
 
   #follow({ title, description, engine }: StoredCopy): void {
-    if (this.#isRefused || (title === this.copy.title && description === this.copy.description)) return;
+    if (this.#differs || (title === this.copy.title && description === this.copy.description)) return;
     Object.assign(this, { copy: { title, description }, engine });
     this.revision += 1;
   }
@@ -105,12 +166,12 @@ export class UploadCopyState {
   /** Stores the texts that have changed. A refusal is told in the status line. */
   async #keep(texts: Partial<UploadCopy>): Promise<void> {
     const { engine } = this;
-    const changed = this.#isRefused ? this.copy : texts;
+    const changed = this.#differs ? this.copy : texts;
     try {
       await this.#stored.change(stored => ({ ...stored, ...changed, engine }));
-      if (changed === this.copy) this.#isRefused = false;
+      if (changed === this.copy) this.#differs = false;
     } catch {
-      this.#isRefused = true;
+      this.#differs = true;
       this.message = '문구를 기기에 보관하지 못했어요. 닫기 전에 복사해주세요.';
     }
   }
@@ -121,12 +182,19 @@ let state: UploadCopyState | undefined;
 /** The state for the present video, channel and language. When one of them has changed, the old one's write ends. */
 export function currentUploadCopy(host: WorkflowHost): UploadCopyState {
   const target = uploadCopyTarget(workflowDraft(), loadSelectableYoutubeChannels());
-  const key = `${videoKey()}:channel-v2:${target.scope}`;
+  const keyOf = (video: string) => `${video}:channel-v2:${target.scope}`;
+  const key = keyOf(videoKey());
   if (state?.key === key) return state;
   dropUploadCopy();
-  state = new UploadCopyState(key, target, copySource(host), host.render);
+  const { projectId } = workflowOutput() ?? workflowDraft();
+  const earlierKey = projectId ? keyOf(`project:${projectId}`) : undefined;
+  state = new UploadCopyState({ key, earlierKey, target, source: copySource(host) }, host.render);
   return state;
 }
+
+/** Whether there is anything to describe: a finished video, or a chosen one. */
+export const hasVideo = (host: WorkflowHost) =>
+  Boolean(workflowOutput() || workflowDraft().id || workflowProject(host));
 
 export function dropUploadCopy(): void {
   state?.leave();
@@ -145,7 +213,6 @@ function copySource(host: WorkflowHost): UploadCopySource {
   if (output) return output.uploadSource ?? uploadCopySource({}, output.name);
   const draft = workflowDraft();
   const original = workflowProject(host);
-  const isPlaceholder = draft.title.startsWith(defaultVideoTitle(''));
-  const title = (!isPlaceholder && draft.title) || original?.sourceYoutubeTitle || original?.title;
+  const title = knownTitle(draft) || original?.sourceYoutubeTitle || original?.title;
   return uploadCopySource({ ...original, headline: title || original?.headline }, title || draft.id || '쇼츠 영상');
 }

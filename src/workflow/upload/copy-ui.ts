@@ -51,7 +51,7 @@ const whoWrites = () =>
       };
 
 function panelContent(state: UploadCopyState): Markup {
-  const { target, source, writing, message } = state;
+  const { target, source, isWriting, message } = state;
   const { help, privacy } = whoWrites();
   const language = ({ id, name }: (typeof UPLOAD_LANGUAGES)[number]) =>
     html`<button type="button" class="chip" lang="${id}" data-upload-lang="${id}" aria-pressed="${String(id === target.language)}">${name}</button>`;
@@ -62,8 +62,8 @@ function panelContent(state: UploadCopyState): Markup {
     ${textBlock(state, 'title', '제목')}
     ${textBlock(state, 'description', '설명')}
     <div class="button-line">
-      <button type="button" class="button" data-action="upload-copy-ai" aria-disabled="${String(Boolean(writing))}">${icon('sparkles')}${writing ? 'AI 작성 중…' : 'AI로 다시 작성'}</button>
-      ${writing && html`<button type="button" class="button" data-action="upload-copy-cancel">대기·작성 취소</button>`}
+      <button type="button" class="button" data-action="upload-copy-ai" aria-disabled="${String(isWriting)}">${icon('sparkles')}${isWriting ? 'AI 작성 중…' : 'AI로 다시 작성'}</button>
+      ${isWriting && html`<button type="button" class="button" data-action="upload-copy-cancel">대기·작성 취소</button>`}
     </div>
     <p class="hint">${privacy}</p>
     <p class="status flow-message" id="upload-copy-status" role="status">${message}</p>`;

@@ -21,7 +21,9 @@ export function uploadRows(host: WorkflowHost): Rows {
       whileBusy(button, { toast: host.toast, failure }, async () => {
         const output = workflowOutput();
         const saves = await import('../../bridge/output');
-        const message = output && (await saves[save](output.blob, savedName(output)));
+        // A file that is saved again takes the place of its first copy.
+        const requestId = output?.exportId ?? output?.id;
+        const message = output && (await saves[save](output.blob, savedName(output), { requestId }));
         if (message) host.toast(message);
       }),
     );
