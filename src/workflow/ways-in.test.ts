@@ -139,6 +139,8 @@ test('what was chosen ahead of the first original goes before that one’s own s
   const workflow = openWorkflow('template-select', { projects: [original('a', song)] });
   await workflow.press('[data-workflow-template-set="frame"]');
   await workflow.enter('#workflow-caption', '미리 쓴 자막');
+  await workflow.press(action('workflow-batch'));
+  expect(workflow.toasts.at(-1)).toBe('원본 영상 선택으로 영상을 연결한 뒤 자동 생성해주세요.');
   await pressKept(workflow, 'a');
   const both = { ...song, style: 'frame', caption: '미리 쓴 자막' };
   expect(workflowDraft()).toMatchObject(both);

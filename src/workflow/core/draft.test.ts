@@ -36,6 +36,8 @@ test('a window stays with its own video, and never mixes it with the next one of
   expect(one.workflowDraft()).toMatchObject({ id: 'aaaaaaaaaaa', headline: 'A 제목', uploadLanguage: 'en' });
   expect(idle.workflowDraft()).toMatchObject({ id: 'bbbbbbbbbbb', headline: '' });
 
+  await one.changeDraft({ uploadLanguage: 'ja' });
+  expect(stored()).toMatchObject({ id: 'bbbbbbbbbbb', headline: '', uploadLanguage: 'ja' });
   await one.changeDraft({ style: 'ticket' });
   expect(stored()).toMatchObject({ id: 'aaaaaaaaaaa', headline: 'A 제목', videoScale: 1.15, style: 'ticket' });
   tellOthers();

@@ -23,7 +23,7 @@ let isOwn = false;
 /** The store has refused a change, which is written again with the next one. */
 let isRefused = false;
 
-/** What the creator has chosen since the draft got its original, or lost it. */
+/** What the creator has chosen since the draft got its video or its original, or lost it. */
 let chosen: DraftPatch = {};
 
 export const workflowDraft = (): Readonly<WorkflowDraft> => draft;
@@ -42,18 +42,21 @@ export const followDraft = stored.follow;
 
 /**
  * Changes the draft in place, at once. The promise confirms that it is kept; a change that the store refuses stays in
- * force for this run. Where another window has gone on to another video, this one's comes back with all that is its own.
+ * force for this run. Where another window has gone on to another video, a change of this one brings it back whole.
  */
 export function changeDraft(patch: DraftPatch): Promise<void> {
   const before = { ...draft };
   Object.assign(draft, patch);
-  chosen = 'projectId' in patch ? {} : { ...chosen, ...patch };
+  const isOther = draft.id !== before.id || draft.projectId !== before.projectId;
+  chosen = isOther ? {} : { ...chosen, ...patch };
   const all = { ...draft };
   const changed = isRefused ? all : patch;
+  const ofVideo = videoFields(all);
+  const isAboutVideo = Object.keys(changed).some(field => field in ofVideo);
   isOwn = true;
   const kept = stored.change(theirs => ({
     ...theirs,
-    ...(!isOnVideoOf(before, theirs) && videoFields(all)),
+    ...(isAboutVideo && !isOnVideoOf(before, theirs) && ofVideo),
     ...changed,
   }));
   kept.then(
