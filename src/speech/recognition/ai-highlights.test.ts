@@ -75,9 +75,9 @@ test('an audio file becomes subtitle lines, window by window', async () => {
 
 test('a run that was stopped goes on where it was, and ends with the same transcript', async () => {
   const workers = countWorkers();
-  const options = { duration, range: { start: 4, end: 118 }, transcriptOnly: true as const };
+  const options = { duration, range: { start: 4.5, end: 118 }, transcriptOnly: true as const };
   const whole = await findAiHighlights(talk, options);
-  expect(whole.segments.map(({ start }) => start)).toEqual([4.5, 29.5, 54.5, 79.5, 104.5]);
+  expect(whole.segments.map(({ start }) => start)).toEqual([5, 30, 55, 80, 105]);
 
   const stop = new AbortController();
   const kept: Partial<HighlightOptions> = {};
@@ -91,7 +91,7 @@ test('a run that was stopped goes on where it was, and ends with the same transc
   });
   await expect(stopped).rejects.toMatchObject({ name: 'AbortError', message: 'AI 분석을 중지했어요.' });
   expect(workers()).toBe(0);
-  expect(kept).toMatchObject({ resumeAt: 29, transcript: { length: 1 } });
+  expect(kept).toMatchObject({ resumeAt: 29.5, transcript: { length: 1 } });
 
   const untils: number[] = [];
   const resumed = await findAiHighlights(talk, {
@@ -101,7 +101,7 @@ test('a run that was stopped goes on where it was, and ends with the same transc
     onTranscript: (_segments, _complete, until) => untils.push(until),
   });
   expect(resumed).toEqual(whole);
-  expect(untils).toEqual([54, 79, 104, 118, 118]);
+  expect(untils).toEqual([54.5, 79.5, 104.5, 118, 118]);
 });
 
 test('what is known is not recognised again', async () => {
@@ -147,6 +147,12 @@ test.for<[name: string, source: () => Blob | Promise<Blob>, options: Partial<Hig
     () => talk,
     { duration: 700, range: { start: 0, end: 30 } },
     '10분을 넘는 원본의 분할 분석은 Android 앱에서 실행해주세요.',
+  ],
+  [
+    'a short but large',
+    () => new Blob([new Uint8Array(100 * 1024 ** 2 + 1)]),
+    {},
+    '100MB를 넘는 원본의 분할 분석은 Android 앱에서 실행해주세요.',
   ],
   [
     'a secretly long',

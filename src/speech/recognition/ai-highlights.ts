@@ -106,9 +106,8 @@ async function readInPage(
   source: Blob,
   { duration, range, signal, onProgress }: HighlightOptions,
 ): Promise<Float32Array<ArrayBuffer>> {
-  if (source.size > MAX_PAGE_BYTES || duration > MAX_PAGE_SECONDS) {
-    throw new CodedError('10분을 넘는 원본의 분할 분석은 Android 앱에서 실행해주세요.', 'phone');
-  }
+  const excess = duration > MAX_PAGE_SECONDS ? '10분을' : source.size > MAX_PAGE_BYTES ? '100MB를' : undefined;
+  if (excess) throw new CodedError(`${excess} 넘는 원본의 분할 분석은 Android 앱에서 실행해주세요.`, 'phone');
   onProgress?.({ stage: 'decode', message: '기기에서 음성을 읽는 중…' });
   const sound = await decodeAudio(source).catch(error => {
     if (!(error instanceof DOMException && error.name === 'EncodingError')) throw error;
