@@ -49,7 +49,9 @@ export default defineConfig({
   css: { postcss: { plugins: [shortFontName] } },
   server: { port: STUDIO_PORT },
   preview: { port: STUDIO_PORT },
-  build: { target: 'es2023' },
+  // What the build names after its content lies apart from the files that keep their names.
+  // A browser that knows no preloading loads a module when it is imported, and needs no script for that.
+  build: { target: 'es2023', assetsDir: 'parts', modulePreload: { polyfill: false } },
   worker: {
     format: 'es',
     // The speech runtime is large and comes when it is used, so it stands apart from what is kept offline.

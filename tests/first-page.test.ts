@@ -26,7 +26,7 @@ test('the first page loads at most 550 kB, of which at most 120 kB are script', 
 });
 
 test('home is painted with at most 60 kB of script', async () => {
-  const folder = join(inject('build'), 'assets');
+  const folder = join(inject('build'), 'parts');
   const codeOf = (name: string) => readFileSync(join(folder, name), 'utf8');
   const scripts = readdirSync(folder).filter(name => name.endsWith('.js'));
   // The shell and the room of the home page, with all that they import at their top.

@@ -163,7 +163,7 @@ test('everything fits a narrow phone and can be reached by keyboard', async () =
 
 test('a screen whose code could not be fetched says so, and opens once the network is back', async () => {
   const visitor = await newVisitor();
-  await visitor.route('**/assets/room-*', request => request.abort());
+  await visitor.route('**/parts/room-*', request => request.abort());
   const page = await openStudio(visitor, '#more');
   expect(await page.innerText('main [role="alert"]')).toContain('화면을 불러오지 못했어요.');
   await visitor.unrouteAll();

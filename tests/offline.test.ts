@@ -1,6 +1,7 @@
-import { cpSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs';
+import { cpSync, mkdtempSync, readdirSync, readFileSync, renameSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
+import type { Page } from 'playwright';
 import { afterAll, expect, inject, onTestFinished, test } from 'vitest';
 import { startServer } from '../simulator/server/server';
 import { CACHE_NAME } from '../src/shell/offline/offline-data';
@@ -19,13 +20,8 @@ test('after one visit the studio works on without its server', async () => {
   await page.goto(server.url + license);
   await page.evaluate(() => caches.open('kovimbra-v1'));
   await page.goto(server.url);
-  await page.evaluate(async saved => {
-    localStorage.setItem('brinvex-mobile-projects-v1', JSON.stringify([saved]));
-    const { serviceWorker } = navigator;
-    if (serviceWorker.controller) return;
-    await new Promise(resolve => serviceWorker.addEventListener('controllerchange', resolve, { once: true }));
-  }, project);
-  expect(await page.evaluate(() => caches.keys())).toEqual([CACHE_NAME]);
+  await page.evaluate(saved => localStorage.setItem('brinvex-mobile-projects-v1', JSON.stringify([saved])), project);
+  await expect.poll(() => releasesOn(page)).toEqual([CACHE_NAME]);
 
   const statusOfLicense = () => page.evaluate(async address => (await fetch(address)).status, license);
   server.faults.status[license] = 404;
@@ -80,7 +76,11 @@ test('after one visit the studio works on without its server', async () => {
   await expect(missing).rejects.toThrow('Failed to fetch');
 });
 
-test('a release takes nothing from an open page, and its start page is not kept without its parts', async () => {
+/** The names of the caches. An installation ends with the removal of those that no page needs. */
+const releasesOn = (page: Page) => page.evaluate(() => caches.keys());
+
+/** A server with a copy of the studio that a test may change. */
+async function startSite() {
   const root = mkdtempSync(join(tmpdir(), 'release-'));
   cpSync(inject('build'), root, { recursive: true });
   const site = await startServer({ root });
@@ -88,21 +88,80 @@ test('a release takes nothing from an open page, and its start page is not kept 
     await site.close();
     rmSync(root, { recursive: true });
   });
+  return { root, site };
+}
+
+const NEXT_CACHE = 'kovimbra-v9999';
+
+/** Puts the next release in the place of the one in the folder: its number is higher, and all its code has other names. */
+function releaseNext(root: string): void {
+  const rename = (text: string) =>
+    text.replace(/(-[\w-]{8})(\.js|\.css)\b/g, '$1-next$2').replaceAll(CACHE_NAME, NEXT_CACHE);
+  for (const path of readdirSync(root, { recursive: true, encoding: 'utf8' })) {
+    if (!/\.(js|css|html|json)$/.test(path)) continue;
+    const file = join(root, path);
+    writeFileSync(file, rename(readFileSync(file, 'utf8')));
+    renameSync(file, rename(file));
+  }
+}
+
+test('a page that was open before a release keeps its parts until it is closed', async () => {
+  const { root, site } = await startSite();
   const visitor = await newVisitor({ serviceWorkers: 'allow' });
   const [page, unprotected] = [await visitor.newPage(), await (await newVisitor()).newPage()];
   for (const window of [page, unprotected]) await window.goto(`${site.url}/#projects`);
-  await page.waitForFunction(() => navigator.serviceWorker.controller);
   await unprotected.waitForSelector('main [data-action="sample"]');
+  await page.evaluate(() => caches.open('kovimbra-v1'));
+  await expect.poll(() => releasesOn(page)).toEqual([CACHE_NAME]);
 
-  rmSync(join(root, 'assets'), { recursive: true });
-  writeFileSync(join(root, 'index.html'), '<script type="module" src="assets/next.js"></script>');
+  releaseNext(root);
+  const second = await visitor.newPage();
+  await second.goto(site.url);
+  // The films come last.
+  await expect
+    .poll(() =>
+      second.evaluate(async name => {
+        const cache = await caches.open(name);
+        return Boolean(await cache.match('assets/template-sample.mp4'));
+      }, NEXT_CACHE),
+    )
+    .toBe(true);
   await page.click('main [data-action="sample"]');
   await page.waitForSelector('#editor[open]');
   await unprotected.click('main [data-action="sample"]');
   await expect.poll(() => unprotected.innerText('#toast')).toContain('앱을 닫았다가 다시 열어주세요.');
+  expect(await releasesOn(second)).toEqual([CACHE_NAME, NEXT_CACHE]);
 
-  await page.goto(site.url);
+  await page.close();
+  await second.reload();
+  await expect.poll(() => releasesOn(second)).toEqual([NEXT_CACHE]);
   site.faults.offline = true;
-  await page.reload();
-  await page.waitForSelector('.bottom-nav');
+  await second.reload();
+  await second.waitForSelector('.home-entries');
+});
+
+test('the sample film is loaded once, and a server that never answers keeps nobody waiting', async () => {
+  const { root, site } = await startSite();
+  const visitor = await newVisitor({ serviceWorkers: 'allow' });
+  const films: string[] = [];
+  visitor.on('request', request => {
+    if (request.serviceWorker() && request.url().endsWith('/sample.mp4')) films.push(request.url());
+  });
+  const page = await visitor.newPage();
+  await page.goto(`${site.url}/#projects`);
+  await page.evaluate(() => caches.open('kovimbra-v1'));
+  await page.waitForFunction(() => navigator.serviceWorker.controller);
+  await page.click('main [data-action="sample"]');
+  await page.waitForSelector('#editor .rec-card');
+  await expect.poll(() => releasesOn(page)).toEqual([CACHE_NAME]);
+  expect(films).toHaveLength(1);
+
+  // The page of a release whose parts aren't on the device is no page to come back to.
+  writeFileSync(join(root, 'index.html'), '<script type="module" src="parts/next.js"></script>');
+  await page.goto('about:blank');
+  await page.goto(site.url);
+  site.faults.delay = 600_000;
+  await page.goto('about:blank');
+  await page.goto(site.url);
+  await page.waitForSelector('.home-entries');
 });

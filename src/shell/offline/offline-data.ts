@@ -4,7 +4,7 @@ export const CACHE_NAME = 'kovimbra-v291';
 /** Relative to the worker, as is every address of the list. Pages that aren't kept lead here. */
 export const START_PAGE = './';
 
-/** A JSON list of the files that the app needs to start and edit; the build writes it. */
+/** A JSON list of the files that the app needs to start and edit, in the order in which they are fetched. The build writes it. */
 export const FILE_LIST = './vendor/precache.json';
 
 /** What is answered here holds for one moment or one person: a kept copy would pass for an answer of the server. */
@@ -15,6 +15,15 @@ export function isAppRequest({ method, url }: Pick<Request, 'method' | 'url'>, o
   const address = new URL(url);
   return method === 'GET' && address.origin === origin && !livePaths.some(path => address.pathname.startsWith(path));
 }
+
+/** True for the code, styles and fonts that the build names after their content: such a file never changes. */
+export const isPart = (url: string) => /\/(parts|onnx)\/[^/]+$/.test(url);
+
+/** True for what is the same as long as a release lasts, so that a kept copy needs no look at the network. */
+export const isLasting = (url: string) => isPart(url) || url.endsWith('.mp4');
+
+/** The parts that a page names, relative to it. */
+export const partsOf = (page: string) => page.match(/\bparts\/[\w.-]+/g) ?? [];
 
 /** The address under which a reply is kept. A page stays the same page whatever query and fragment open it. */
 export function keptAddress({ url, mode }: Pick<Request, 'mode' | 'url'>): string {

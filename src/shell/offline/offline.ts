@@ -1,11 +1,33 @@
-/** Lets the studio open without a network once it has been visited. Where that fails it simply needs the network. */
+import { CACHE_NAME } from './offline-data';
+
+/**
+ * Lets the studio open without a network once it has been visited. Where that fails it simply needs the network. The
+ * worker keeps the app's files in steps, and each of its messages asks for the next.
+ */
 export function registerOfflineWorker(): void {
-  if (import.meta.env.PROD) navigator.serviceWorker?.register('sw.js').catch(() => undefined);
+  const { serviceWorker } = navigator;
+  if (!import.meta.env.PROD || !serviceWorker) return;
+  const goOn = () => serviceWorker.controller?.postMessage('next');
+  serviceWorker.addEventListener('controllerchange', goOn);
+  serviceWorker.addEventListener('message', goOn);
+  window.addEventListener('online', goOn);
+  window.addEventListener('load', () => {
+    goOn();
+    serviceWorker.register('sw.js').catch(() => undefined);
+  });
+  window.addEventListener('pageshow', holdRelease);
+}
+
+/** Tells the worker that a page of this release is open. The browser can set no page aside that holds a lock. */
+function holdRelease(): void {
+  const untilLeft = () =>
+    new Promise<void>(resolve => window.addEventListener('pagehide', () => resolve(), { once: true }));
+  navigator.locks.request(CACHE_NAME, { mode: 'shared' }, untilLeft).catch(() => undefined);
 }
 
 /**
  * Gives the failure to load a part of the app a sentence, for whoever was about to use it. After a release the parts of
- * an open page are gone, and a browser remembers a failed one for as long as the page lives.
+ * an open page can be gone, and a browser remembers a failed one for as long as the page lives.
  */
 export function explainMissingParts(): void {
   window.addEventListener('vite:preloadError', ({ payload }) => {
