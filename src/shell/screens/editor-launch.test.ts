@@ -1,5 +1,6 @@
-import { beforeEach, expect, test } from 'vitest';
+import { beforeEach, expect, test, vi } from 'vitest';
 import { html, setMarkup } from '../../shared/html';
+import { neighbours } from '../frame/neighbours';
 import { state } from '../frame/state';
 import '../rooms';
 import { newProject } from '../projects/new-project';
@@ -47,4 +48,19 @@ test('without its video a project doesn’t open, and the creator learns why; a 
   expect(await Promise.all([launchEditor(project), launchEditor(project)])).toEqual([false, false]);
   expect(document.getElementById('toast')?.textContent).toBe('원본 파일을 찾을 수 없어요. 파일을 다시 가져와주세요.');
   expect(document.querySelector('#editor[open]')).toBeNull();
+});
+
+test('an editor that takes long says so, and whoever closes that sign has another opened', async () => {
+  const [unwanted, wanted] = [newProject('youtube'), newProject('youtube')];
+  // The editor's code is still on its way.
+  const workflow = vi.spyOn(neighbours, 'load').mockReturnValueOnce(new Promise(() => undefined));
+  const opening = launchEditor(unwanted);
+  await expect.poll(() => document.querySelector('#sheet[open]')?.textContent).toContain('편집기를 여는 중…');
+  expect(document.querySelector('#editor[open]')).toBeNull();
+  document.querySelector<HTMLDialogElement>('#sheet')?.close();
+  expect(await opening).toBe(false);
+  expect(workflow).toHaveBeenCalledOnce();
+  expect(await launchEditor(wanted)).toBe(true);
+  expect(document.querySelector('#sheet[open]')).toBeNull();
+  await goBack();
 });

@@ -1,97 +1,81 @@
 import type { EditorContext } from '../../editor/core/context';
-import { captionPreset, isTemplateMissing } from '../../model/caption-presets';
 import type { EditorTab } from '../../model/navigation';
 import type { Project } from '../../model/project';
-import type { SourceMeta } from '../../rights/source-meta';
-import { formatDuration } from '../../shared/durations';
-import { icon } from '../../shared/icons';
+import { isAbort, pause, raceAbort } from '../../shared/abort';
+import { html } from '../../shared/html';
 import { messageOf } from '../../shared/text';
 import { claim } from '../../shared/window-lock';
-import { followProject, takeOverProject } from '../../workflow/core/draft';
-import { navigate } from '../frame/history';
+import { takeOverProject } from '../../workflow/core/draft';
 import { neighbours } from '../frame/neighbours';
 import { render } from '../frame/routes';
-import { closeSheet } from '../frame/sheet';
+import { closeSheet, sheet } from '../frame/sheet';
 import { state } from '../frame/state';
 import { toast } from '../frame/toast';
 import { newProject } from '../projects/new-project';
-import { projectsKept, saveProject } from '../projects/project-list';
 import { videoStore } from '../projects/video-store';
 
 let isLaunching = false;
 
-/** Opens the editor on a project, and says itself what went wrong. Answers whether the editor is open. */
+/**
+ * Opens the editor on a project, and says itself what went wrong. Answers whether the editor is open: not when the
+ * creator has left the page meanwhile.
+ */
 export async function launchEditor(project: Project, extra: Partial<EditorContext> = {}): Promise<boolean> {
   // The second tap of a double tap.
   if (isLaunching) return false;
   isLaunching = true;
   closeSheet({ discardChain: true });
+  const wait = announceEditor();
   let release: (() => void) | undefined;
   try {
     release = await claim(`editor-${project.id}`);
     const blob = project.kind === 'file' ? await readSource(project) : undefined;
-    const [{ openEditor }, { callbacks }] = await Promise.all([
-      import('../../editor/session'),
-      neighbours.load('workflow'),
-    ]);
+    const code = Promise.all([import('./editor-opening'), neighbours.load('workflow')]);
+    const [{ openOver }] = await raceAbort(wait.left, code);
+    wait.end();
     if (blob) takeOverProject(project);
-    const session = await openEditor(project, {
-      ...callbacks,
-      sourceMeta: sourceMetaOf(project),
-      icon,
-      toast,
-      formatDuration,
-      blob,
-      saved: state.projects.some(({ id }) => id === project.id),
-      save,
-      onScript,
-      openShortsBatch: async job => (await neighbours.load('batch')).openShortsBatch(job),
-      ...extra,
-      onClose(how) {
-        release?.();
-        extra.onClose?.(how);
-      },
-      onPanelClose(how) {
-        release?.();
-        extra.onPanelClose?.(how);
-      },
-    });
-    if (!session) release();
-    else if (isTemplateMissing(project.style)) {
-      toast(`이 작업의 템플릿이 이 기기에 없어 ‘${captionPreset(project.style).name}’ 템플릿으로 열었어요.`);
-    }
-    return session !== undefined;
+    const isOpen = await openOver(project, { blob, ...extra }, release);
+    if (!isOpen) release();
+    return isOpen;
   } catch (error) {
     release?.();
-    toast(messageOf(error, '편집기를 열 수 없어요.'));
+    if (!isAbort(error)) toast(messageOf(error, '편집기를 열 수 없어요.'));
     return false;
   } finally {
+    wait.end();
     isLaunching = false;
     // The page shows the draft that was taken over, once the editor no longer covers it.
     render();
   }
 }
 
-async function save(edited: Project): Promise<Project> {
-  // The page waits beneath the editor, so it is painted only with the draft that has followed.
-  const saved = saveProject(edited);
-  followProject(saved);
-  await projectsKept();
-  return saved;
-}
+/** Milliseconds in which an editor whose code is there is open: a sign would only flash. */
+const AT_ONCE = 100;
 
-/** What the app knows of the site's video that a project is made from, for the rights check. */
-function sourceMetaOf({ sourceYoutubeId, youtubeId, sourceYoutubeTitle, title }: Project): SourceMeta | undefined {
-  const id = sourceYoutubeId || youtubeId;
-  if (!id) return undefined;
-  const known = neighbours.ifLoaded('library')?.findKnownVideoRecord(id);
-  return { ...known, id, title: known?.title || sourceYoutubeTitle || title };
-}
-
-/** Leads from a closed editor to its project's script. A step back from there opens the editor again. */
-function onScript({ id }: Project, tab: EditorTab): void {
-  state.selectedScriptProject = id;
-  navigate('script', { returnTo: { returnEditorProjectId: id, returnEditorTab: tab }, remount: true });
+/** Says that the editor is on its way. Whoever closes that, or goes to another page, aborts `left`. */
+function announceEditor() {
+  const over = new AbortController();
+  const left = new AbortController();
+  let isShown = false;
+  const show = async () => {
+    // The page may be changing as well, and would close the sheet.
+    do await pause(AT_ONCE, over.signal);
+    while (state.suppressHistoryPush);
+    const element = sheet('편집기를 여는 중…', html`<p class="lead">창을 닫으면 열지 않아요.</p>`, {
+      navPersist: false,
+    });
+    isShown = true;
+    element.addEventListener('close', () => left.abort(), { signal: over.signal });
+  };
+  show().catch(() => undefined);
+  return {
+    left: left.signal,
+    end() {
+      if (over.signal.aborted) return;
+      over.abort();
+      if (isShown) closeSheet({ discardChain: true });
+    },
+  };
 }
 
 async function readSource({ id }: Project): Promise<Blob> {
