@@ -14,7 +14,6 @@ import { generalRows } from './actions';
 import { addRows, installDispatch } from './frame/dispatch';
 import { installHistory, kovimbraBack, stampDialogs } from './frame/history';
 import { installFocusKeeper } from './frame/keep-focus';
-import { installKeyboardScroll } from './frame/keyboard-scroll';
 import { neighbours } from './frame/neighbours';
 import { networkStatus } from './frame/network-status';
 import { startRooms } from './frame/room-loader';
@@ -28,7 +27,6 @@ import { projectsIn } from './projects/project-list-data';
 import { recoverProjects } from './projects/projects';
 import { rooms } from './rooms';
 import { openProject } from './screens/editor-launch';
-import { receiveShared } from './screens/import-files';
 
 declare global {
   interface Window {
@@ -41,7 +39,6 @@ declare global {
 state.appLocale = readAppLocale();
 explainMissingParts();
 stampDialogs();
-installKeyboardScroll();
 installFocusKeeper();
 state.projects = storedProjects() ?? [];
 
@@ -74,10 +71,15 @@ networkStatus();
 
 restoreSettings().catch(error => console.warn('The settings stay as the key-value store has them.', error));
 recoverProjects().catch(error => console.warn('The projects stay as the key-value store has them.', error));
-if (isNative()) receiveSharedText(receiveShared).catch(() => toast('공유한 항목을 열 수 없어요.'));
+if (isNative()) receiveSharedText(takeShared).catch(() => toast('공유한 항목을 열 수 없어요.'));
 else registerOfflineWorker();
 window.kovimbraBack = kovimbraBack;
 void afterFirstPage();
+
+async function takeShared(...shared: Parameters<Parameters<typeof receiveSharedText>[0]>): Promise<void> {
+  const { receiveShared } = await import('./screens/receive-shared');
+  await receiveShared(...shared);
+}
 
 /** Fetches what the first page paints without, once that page's own code no longer needs the line. */
 async function afterFirstPage(): Promise<void> {
@@ -85,6 +87,7 @@ async function afterFirstPage(): Promise<void> {
   const fonts = navigator.serviceWorker?.controller && loadFonts();
   await Promise.allSettled([rooms.find(({ entry }) => entry.routes?.includes(state.route))?.open()]);
   startRooms(rooms);
+  import('./frame/keyboard-scroll').then(({ installKeyboardScroll }) => installKeyboardScroll(), console.warn);
   // Without them the platform's own pickers serve.
   import('./frame/themed-controls').then(({ installThemedControls }) => installThemedControls(), console.warn);
   await (fonts ?? loadFonts());

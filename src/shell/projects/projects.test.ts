@@ -2,7 +2,7 @@ import { beforeEach, expect, test, vi } from 'vitest';
 import { estimateProjectDuration, type Project } from '../../model/project';
 import { html, setMarkup } from '../../shared/html';
 import { state } from '../frame/state';
-import { receiveShared } from '../screens/import-files';
+import { receiveShared } from '../screens/receive-shared';
 import { newProject } from './new-project';
 import { STORAGE_KEY, saveProject, storedProjects } from './project-list';
 import { clearProjects, removeProject } from './projects';

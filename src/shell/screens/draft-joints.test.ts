@@ -9,7 +9,7 @@ import { newProject } from '../projects/new-project';
 import { saveProject } from '../projects/project-list';
 import { projectsIn } from '../projects/project-list-data';
 import { launchEditor } from './editor-launch';
-import { receiveShared } from './import-files';
+import { receiveShared } from './receive-shared';
 
 testFrame();
 
