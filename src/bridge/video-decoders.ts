@@ -36,8 +36,9 @@ function goBackTo(player: HTMLVideoElement, source: string, time: number): void 
 }
 
 /**
- * Lets only one of the players play at a time, and only that one hold a decoder. Where players come and go, each is
- * bound once, and `everyone` answers those that are there when one starts.
+ * Lets only one of the players play at a time, and only that one hold a decoder: another that starts takes its video
+ * away, and the caller gives it back at the next press. Where players come and go, each is bound once, and `everyone`
+ * answers those that are there when one starts.
  */
 export function bindBatchResultVideos(
   players: Iterable<HTMLVideoElement>,
@@ -48,27 +49,12 @@ export function bindBatchResultVideos(
     player.muted = false;
     player.defaultMuted = false;
     player.volume ||= 1;
-    player.addEventListener('play', () => {
-      for (const other of everyone?.() ?? bound) {
-        if (other === player) continue;
-        other.pause();
-        if (other.readyState > 0 || other.currentTime > 0) unload(other);
-      }
-    });
-    let wasRetried = false;
-    player.addEventListener('error', () => {
-      if (wasRetried || !player.isConnected || !player.hasAttribute('src')) return;
-      wasRetried = true;
-      unload(player);
+    player.addEventListener('play', () =>
+      releaseVideoDecoders([...(everyone?.() ?? bound)].filter(other => other !== player)),
+    );
+    // A player that fails once may only have been refused a decoder.
+    player.addEventListener('error', () => player.isConnected && player.hasAttribute('src') && player.load(), {
+      once: true,
     });
   }
-}
-
-/** Frees the decoder of a player, which loads its video again when it is started. */
-function unload(player: HTMLVideoElement): void {
-  const source = player.getAttribute('src');
-  if (!source) return;
-  releaseVideoDecoders([player]);
-  player.preload = 'none';
-  player.src = source;
 }

@@ -103,8 +103,9 @@ test('players give their decoders away and get their videos back where they were
 
   bindBatchResultVideos(players);
   await first.play();
+  second.src = SAMPLE;
   await second.play();
   await expect.poll(() => first.readyState).toBe(0);
-  expect(first.getAttribute('src')).toBe(SAMPLE);
+  expect([first, second].map(player => player.hasAttribute('src'))).toEqual([false, true]);
   for (const player of players) player.remove();
 });

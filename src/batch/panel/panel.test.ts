@@ -262,6 +262,20 @@ test('a memo keeps the file, a bad range is put back, and a title resets only it
   expect([...panel().querySelectorAll('video')]).toEqual([otherPlayer]);
 });
 
+test('a result reads its file at its first press, and gives it back when another starts', async () => {
+  const job = await storedJob([{ status: 'done' }, { status: 'done' }]);
+  await openPanel({ batchId: job.id }).started;
+  const players = [...panel().querySelectorAll('video')];
+  const playing = () => players.map(player => !player.paused && player.currentTime > 0);
+  const loaded = () => players.map(player => player.hasAttribute('src'));
+  expect(loaded()).toEqual([false, false]);
+  players[0]?.click();
+  await expect.poll(playing).toEqual([true, false]);
+  await press(`[data-batch-player="${job.clips[1]?.id}"] [data-batch-play-toggle]`);
+  await expect.poll(playing).toEqual([false, true]);
+  expect(loaded()).toEqual([false, true]);
+});
+
 test('the editor never brings back what the job said of a clip at its opening', async () => {
   const job = await storedJob([{ status: 'done', savedExport: true, autoSilence: true }]);
   await openPanel({ batchId: job.id, editClipId: job.clips[0]?.id }).started;

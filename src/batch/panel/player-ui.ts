@@ -2,18 +2,20 @@ import { bindBatchResultVideos, releaseVideoDecoders } from '../../bridge/video-
 import type { BatchClip, BatchOutput } from '../../model/batch-job';
 import { formatDuration } from '../../shared/durations';
 import { html, type Markup, partOf } from '../../shared/html';
+import { icon } from '../../shared/icons';
 import { keptSeconds } from '../../timeline/kept-time';
-import type { PanelState } from '../core/state';
+import { findClip, type PanelState } from '../core/state';
 
 // The player of a finished short. Patches leave it alone, so it plays on while the panel changes around it.
 
 const SEEK_STEPS = 1000;
 
-/** Another output is another element. The file and its poster come when the player is bound. */
+/** Another output is another element. Its poster comes when the player is bound, and its file at the first press. */
 export function playerMarkup(clip: BatchClip, number: number, { exportRequestId }: BatchOutput): Markup {
   return html`
     <div class="batch-player" data-own data-batch-player="${clip.id}" data-output="${exportRequestId}">
-      <video class="batch-picture" controls playsinline preload="none" aria-label="${number}번 쇼츠 결과"></video>
+      <video class="batch-picture" playsinline aria-label="${number}번 쇼츠 결과"></video>
+      <span class="batch-play">${icon('play')}</span>
       <div class="batch-bar" data-batch-video-bar>
         <button type="button" class="button small" data-batch-play-toggle aria-label="${number}번 쇼츠 재생 또는 멈춤">▶ 재생</button>
         <input type="range" min="0" max="${SEEK_STEPS}" step="1" value="0" data-batch-seek aria-label="${number}번 쇼츠 재생 위치">
@@ -23,29 +25,30 @@ export function playerMarkup(clip: BatchClip, number: number, { exportRequestId 
 }
 
 /** Answers what follows every render: it binds the players that have come, and frees those that have gone. */
-export function followPlayers({ dialog, outputs }: PanelState): () => void {
-  const addresses = new Map<HTMLVideoElement, string>();
+export function followPlayers(state: PanelState): () => void {
+  const bound = new Set<HTMLVideoElement>();
   return () => {
-    const gone = [...addresses.keys()].filter(video => !video.isConnected);
+    const gone = [...bound].filter(video => !video.isConnected);
     releaseVideoDecoders(gone);
-    for (const video of gone) addresses.delete(video);
+    for (const video of gone) bound.delete(video);
 
-    for (const player of dialog.querySelectorAll<HTMLElement>('[data-batch-player]')) {
+    for (const player of state.dialog.querySelectorAll<HTMLElement>('[data-batch-player]')) {
       const video = partOf<HTMLVideoElement>(player, 'video');
-      const held = outputs.get(player.dataset.batchPlayer ?? '');
-      if (!held || addresses.get(video) === held.address) continue;
-      if (!addresses.has(video)) {
-        bindBatchResultVideos([video], () => addresses.keys());
-        bindBar(player, video);
-      }
-      addresses.set(video, held.address);
-      if (held.output.poster) video.poster = held.output.poster;
-      video.src = held.address;
+      const clipId = player.dataset.batchPlayer ?? '';
+      const { address, output } = state.outputs.get(clipId) ?? {};
+      if (video.src && video.src !== address) releaseVideoDecoders([video]);
+      if (bound.has(video)) continue;
+      bound.add(video);
+      bindBatchResultVideos([video], () => bound);
+      bindBar(player, video, () => state.outputs.get(clipId)?.address);
+      const poster = output?.poster || findClip(state, clipId)?.poster;
+      if (poster) video.poster = poster;
     }
   };
 }
 
-function bindBar(player: HTMLElement, video: HTMLVideoElement): void {
+/** A browser reads a file at once when a player has its address. `addressOf` answers that for the moment it is needed. */
+function bindBar(player: HTMLElement, video: HTMLVideoElement, addressOf: () => string | undefined): void {
   const toggle = partOf(player, '[data-batch-play-toggle]');
   const slider = partOf<HTMLInputElement>(player, '[data-batch-seek]');
   const time = partOf(player, '[data-batch-time]');
@@ -59,11 +62,23 @@ function bindBar(player: HTMLElement, video: HTMLVideoElement): void {
     if (duration()) time.textContent = `${formatDuration(currentTime)} / ${formatDuration(duration())}`;
   }
 
-  toggle.addEventListener('click', () => {
-    if (video.paused) video.play().catch(() => undefined);
-    else video.pause();
-    sync();
+  function load(): void {
+    if (!video.hasAttribute('src')) video.src = addressOf() ?? '';
+    video.controls = true;
+  }
+
+  function play(): void {
+    load();
+    video.play().catch(() => undefined);
+  }
+
+  toggle.addEventListener('click', () => (video.paused ? play() : video.pause()));
+  // The browser's own controls answer a press as soon as they are there.
+  video.addEventListener('click', () => video.controls || play());
+  video.addEventListener('emptied', () => {
+    video.controls = video.hasAttribute('src');
   });
+  slider.addEventListener('pointerdown', load);
   for (const type of ['pointerdown', 'pointerup', 'pointercancel', 'change']) {
     slider.addEventListener(type, () => {
       isDragged = type === 'pointerdown';
