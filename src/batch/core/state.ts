@@ -56,6 +56,8 @@ export interface PanelState extends PanelCalls {
   readonly work: Map<Work, { controller: AbortController; ended: Promise<unknown> }>;
   /** One production, from its plan to its last save, is under way. */
   generating: boolean;
+  /** When the creator pressed for what is under way. */
+  pressedAt: number;
   /** The clip that is being rendered, how much of it is recorded, and what its translator last said. */
   current?: { clipId: string; progress: number; message?: string };
   savingId?: string;
@@ -72,7 +74,7 @@ export interface PanelState extends PanelCalls {
 export interface PanelCalls {
   /** Patches the panel with what has changed. It does nothing once the panel has closed. */
   render(): void;
-  /** Shows how far the clip is that is being rendered, and nothing else. */
+  /** Shows how long the work has taken and how far its clip is, and nothing else. */
   updateProgress(): void;
   /** Scrolls to the first element that matches. */
   jump(selector: string): void;

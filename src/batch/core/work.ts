@@ -3,8 +3,8 @@ import { keepScreenOn } from '../../shared/wake-lock';
 import { userError } from '../job/production-messages';
 import { isClosed, type PanelState, type Work } from './state';
 
-/** The work that takes minutes without a touch. */
-const KEEPS_AWAKE: readonly Work[] = ['planning', 'rendering'];
+/** The work that takes minutes without a touch. The screen stays on, and a clock runs. */
+const TAKES_MINUTES: readonly Work[] = ['planning', 'rendering'];
 
 /**
  * Locks the panel for the time of a task, however that ends. The signal aborts when the creator stops this kind of
@@ -18,13 +18,17 @@ export async function whileLocked<Result>(
   const controller = followAbort(state.closing);
   const result = Promise.resolve().then(() => task(controller.signal));
   state.work.set(kind, { controller, ended: result.catch(() => undefined) });
-  const letSleep = KEEPS_AWAKE.includes(kind) ? keepScreenOn() : undefined;
+  const isLong = TAKES_MINUTES.includes(kind);
+  const letSleep = isLong ? keepScreenOn() : undefined;
+  const clock = isLong ? setInterval(state.updateProgress, 1000) : undefined;
+  if (!state.generating) state.pressedAt = Date.now();
   try {
     state.render();
     return await result;
   } finally {
     state.work.delete(kind);
     letSleep?.();
+    clearInterval(clock);
     state.render();
   }
 }

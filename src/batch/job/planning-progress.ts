@@ -43,10 +43,12 @@ export function planningProgressView(progress: PlanningProgress = {}): PlanningP
     return view(step, '기본 AI의 혼잡·실패로 전환했어요 · 취소할 수 있어요');
   }
   const step = steps.get(phase) ?? WAITING;
-  const seconds = Math.max(0, Math.floor(Number(elapsedSeconds) || 0));
-  const elapsed = `${Math.floor(seconds / 60)}분 ${twoDigits(seconds % 60)}초 경과`;
-  return view(
-    step,
-    `${Math.min(3, step[0] + 1)}/3단계 · ${elapsed}${reachable === false ? ' · 진행 상태 확인 중' : ''}`,
-  );
+  const doubt = reachable === false ? ' · 진행 상태 확인 중' : '';
+  return view(step, `${Math.min(3, step[0] + 1)}/3단계 · ${elapsedText(Number(elapsedSeconds) || 0)}${doubt}`);
+}
+
+/** How long some work has taken. */
+export function elapsedText(elapsedSeconds: number): string {
+  const seconds = Math.max(0, Math.floor(elapsedSeconds));
+  return `${Math.floor(seconds / 60)}분 ${twoDigits(seconds % 60)}초 경과`;
 }

@@ -30,7 +30,7 @@ export const resumeOutputs = (state: PanelState): Promise<void> => produce(state
 
 async function produce(state: PanelState, steps: () => Promise<void>): Promise<void> {
   if (state.generating || locked(state) || !state.source) return;
-  state.generating = true;
+  Object.assign(state, { generating: true, pressedAt: Date.now() });
   try {
     await steps();
   } finally {

@@ -10,7 +10,7 @@ import { stripSpeakerArrows } from '../../shared/text';
 import { totalSeconds } from '../../timeline/kept-time';
 import { LONGEST_SECONDS } from '../../timeline/times';
 import { locked, type PanelState, planSettings } from '../core/state';
-import { planningProgressView } from '../job/planning-progress';
+import { type PlanningProgressView, planningProgressView } from '../job/planning-progress';
 import { productionFailureMessage } from '../job/production-messages';
 
 const dayAndTime = new Intl.DateTimeFormat('ko-KR', {
@@ -48,7 +48,7 @@ export function settingsMarkup(state: PanelState): Markup {
   if (!source) {
     return html`<div class="empty">${icon('phone-video')}<p>사용 권한이 있는 원본 파일을 선택하세요.<br>제작할 개수와 각 쇼츠 길이를 함께 정할 수 있어요.</p></div>`;
   }
-  const prepared = batch
+  const prepared = batch?.clips.length
     ? `${batch.clips.length}개 구간 준비됨 (총 ${totalSeconds(batch.clips).toFixed(1)}초)`
     : '만들 개수를 정해주세요';
   return html`
@@ -99,16 +99,21 @@ function planningFailure({ aiError, production, sentences }: BatchSession): stri
   return aiError && production?.state !== 'cancelled' ? productionFailureMessage(aiError, sentences) : aiError;
 }
 
-function planningStatus({ batch, aiStatus, plannerProgress, download, work }: PanelState): Markup {
+/** How far planning is. The time counts from the press, whatever the planner says of its own part. */
+export const planningView = ({ plannerProgress, pressedAt }: PanelState): PlanningProgressView =>
+  planningProgressView({ ...plannerProgress, elapsedSeconds: (Date.now() - pressedAt) / 1000 });
+
+function planningStatus(state: PanelState): Markup {
+  const { batch, aiStatus, plannerProgress, download, work } = state;
   const isPlanning = work.has('planning');
-  const { label, completed } = planningProgressView(plannerProgress);
+  const { label, completed } = planningView(state);
   const heard = isPlanning ? (batch?.transcript.slice(-2) ?? []).map(({ text }) => stripSpeakerArrows(text)) : [];
   return html`
     <div class="batch-ai-status" id="batch-planning" role="status">
       <p id="batch-ai-status">${(batch && planningFailure(batch)) || aiStatus}</p>
-      <div class="progress-block" id="batch-plan-progress" ${!plannerProgress && 'hidden'}>
-        <span class="hint" id="batch-plan-progress-label">${label}</span>
-        <progress id="batch-plan-progress-bar" max="3" value="${completed}" aria-label="편집안 처리 진행"></progress>
+      <div class="progress-block" id="batch-plan-progress" ${!isPlanning && 'hidden'}>
+        <span class="hint" id="batch-plan-progress-label" aria-live="off">${isPlanning && label}</span>
+        <progress id="batch-plan-progress-bar" max="3" value="${completed}" aria-label="편집안 처리 진행" ${!plannerProgress && 'hidden'}></progress>
       </div>
       <p class="hint" id="batch-ai-transcript">${heard.filter(Boolean).join(' ')}</p>
       ${

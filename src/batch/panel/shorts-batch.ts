@@ -74,6 +74,7 @@ function mountPanel(host: BatchHost, request: ShortsBatchRequest): PanelState {
     choices: {},
     work: new Map(),
     generating: false,
+    pressedAt: 0,
     aiStatus: '',
     render() {
       if (isClosed(state)) return;

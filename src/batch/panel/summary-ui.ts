@@ -4,7 +4,9 @@ import { icon } from '../../shared/icons';
 import { totalSeconds } from '../../timeline/kept-time';
 import { findClip, locked, type PanelState, sourceMetaOf } from '../core/state';
 import { batchSaveNeedsRecording } from '../job/batch-saving';
+import { elapsedText } from '../job/planning-progress';
 import { cardMarkup, statusLabel } from './card-ui';
+import { planningView } from './settings-ui';
 
 const doneCount = (clips: BatchClip[]) => clips.filter(({ status }) => status === 'done').length;
 const isSaving = ({ work }: PanelState) => work.has('saving-all') || work.has('saving');
@@ -25,15 +27,20 @@ function runStatus(state: PanelState, clips: BatchClip[]): string {
 const runFraction = ({ current }: PanelState, clips: BatchClip[]) =>
   (doneCount(clips) + (current?.progress ?? 0)) / clips.length;
 
-/** Shows how far the run is. It is called for every frame of a recording, so it touches only what has changed. */
+const runTime = ({ pressedAt, work }: PanelState) =>
+  work.has('rendering') ? elapsedText((Date.now() - pressedAt) / 1000) : '';
+
+/** Shows how far the work is. It is called for every frame of a recording, so it touches only what has changed. */
 export function updateProgress(state: PanelState): void {
-  const { dialog, current, batch } = state;
-  const clip = current && findClip(state, current.clipId);
-  if (!batch || !clip) return;
+  const { dialog, current, batch, work } = state;
   const show = (selector: string, text: string) => {
     const element = dialog.querySelector(selector);
     if (element && element.textContent !== text) element.textContent = text;
   };
+  if (work.has('planning')) show('#batch-plan-progress-label', planningView(state).label);
+  const clip = current && findClip(state, current.clipId);
+  if (!batch || !clip) return;
+  show('#batch-run-time', runTime(state));
   show('#batch-run-status', runStatus(state, batch.clips));
   show(`[data-clip-status="${clip.id}"]`, statusLabel(state, clip));
   dialog.querySelector('#batch-progress')?.setAttribute('value', String(runFraction(state, batch.clips)));
@@ -49,6 +56,7 @@ export function resultsMarkup(state: PanelState, batch: BatchSession): Markup {
         <h2 id="batch-summary-count">${doneCount(clips)} / ${clips.length}개 완성 · 총 ${totalSeconds(clips).toFixed(1)}초</h2>
         <p class="status" id="batch-run-status" role="status">${runStatus(state, clips)}</p>
         <progress id="batch-progress" max="1" value="${runFraction(state, clips)}" aria-label="여러 쇼츠 제작 진행률"></progress>
+        <p class="hint" id="batch-run-time">${runTime(state)}</p>
         <div class="button-line">${runButtons(state, batch)}${saveButton(state, batch)}${onwardButtons(state, clips)}</div>
         ${state.work.has('saving-all') && html`<p class="hint">현재 영상은 저장을 마친 뒤 멈춰요. 저장된 파일은 유지됩니다.</p>`}
         <p class="hint">폰에서 순서대로 제작합니다. 완료될 때까지 앱을 열어두세요. 중지해도 이미 완성한 결과는 남습니다.</p>
