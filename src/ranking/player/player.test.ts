@@ -108,7 +108,7 @@ test('every failure has its sentence, and the player works afterwards', async ()
     hidden.mockReturnValue(true);
     document.dispatchEvent(new Event('visibilitychange'));
   };
-  await expect(player.play(ranking(), { record: true, onProgress: hide })).rejects.toSatisfy(isAbort);
+  await expect(player.play(ranking(), { record: true, onProgress: hide })).rejects.toThrow('앱이 화면에서 사라져');
   await expect(player.play(ranking())).rejects.toThrow('앱을 화면에 열어주세요.');
   hidden.mockRestore();
 

@@ -38,7 +38,8 @@ export interface PlayOptions {
 
 /**
  * Shows and records a ranking, one run at a time: each call stops the one before, and so does hiding the page. A run
- * that is stopped ends in an `AbortError`; every other failure carries its sentence.
+ * that is stopped ends in an `AbortError`; every other failure carries its sentence, that of a recording which the page
+ * was hidden from among them.
  */
 export interface RankingPlayer {
   /** Draws the row at a second of its source; a card counts from the row's start. Silent when stopped, idle while recording. */
@@ -64,6 +65,7 @@ export interface RankingPlayer {
 }
 
 const STOPPED = '중지했어요.';
+const HIDDEN = '앱이 화면에서 사라져 영상 제작이 중단됐어요. 앱을 화면에 열어둔 채 다시 만들어주세요.';
 
 export function createRankingPlayer(
   screen: HTMLCanvasElement,
@@ -75,8 +77,8 @@ export function createRankingPlayer(
   const life = new AbortController();
   let current: { run: AbortController; record: boolean } | undefined;
 
-  function stop(): void {
-    current?.run.abort(abortError(STOPPED));
+  function stop(reason: Error = abortError(STOPPED)): void {
+    current?.run.abort(reason);
     current = undefined;
     decoder.video.pause();
   }
@@ -157,12 +159,15 @@ export function createRankingPlayer(
       }
     });
 
-  document.addEventListener('visibilitychange', () => document.hidden && stop(), { signal: life.signal });
+  const stopWhenHidden = () => {
+    if (document.hidden) stop(current?.record ? new Error(HIDDEN) : undefined);
+  };
+  document.addEventListener('visibilitychange', stopWhenHidden, { signal: life.signal });
   return {
     still,
     play,
     playCard,
-    stop,
+    stop: () => stop(),
     release() {
       stop();
       decoder.unload();
