@@ -48,6 +48,16 @@ test('without a server production leads to the box that does without, and leaves
   await page.keyboard.press('Space');
   await page.click('[data-rank-action="produce"]');
   await page.waitForSelector('.rank-progress:has-text("영상 만들기")');
+
+  const home = page.locator('.bottom-nav [data-nav="home"]');
+  await home.click();
+  await page.click('[data-leave="false"]');
+  await page.evaluate(() => window.kovimbraBack());
+  await page.click('[data-leave="false"]');
+  await page.waitForSelector('.rank-progress:has-text("영상 만들기")');
+  await home.click();
+  await page.click('[data-leave="true"]');
+  await page.waitForSelector('body[data-page="home"]');
 });
 
 test('the time display follows the edits, and a card font that failed once is fetched again', async () => {

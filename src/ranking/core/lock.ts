@@ -1,5 +1,7 @@
-import { abortError, followAbort } from '../../shared/abort';
+import { abortError, followAbort, onAbort } from '../../shared/abort';
 import { partOf } from '../../shared/html';
+import { keepScreenOn } from '../../shared/wake-lock';
+import { askBeforeLeaving } from './leaving';
 import { bringIntoView, isDisposed, isOnProject, type Studio } from './state';
 
 // Who holds the screen. Only the work that took the lock lets it go, whatever fails beside it.
@@ -45,13 +47,13 @@ export interface JobOptions {
   importing: boolean;
 }
 
-/** Runs a job under the lock, with the progress block in view. */
+/** Runs a job under the lock, with the progress block in view and the screen on. */
 export function runJob<Result>(
   studio: Studio,
   { label, cancelLabel, importing }: JobOptions,
   work: (job: Job) => Promise<Result>,
 ): Promise<Result> {
-  const block = partOf(studio.host, '.rank-progress');
+  const block = partOf<HTMLDialogElement>(studio.host, '.rank-progress');
   const button = partOf(block, 'button');
   const controller = followAbort(studio.signal);
   const { signal } = controller;
@@ -72,7 +74,9 @@ export function runJob<Result>(
   return whileLocked(studio, async () => {
     job.report(label, 0);
     button.textContent = cancelLabel;
-    block.hidden = false;
+    block.show();
+    askBeforeLeaving(studio, block, controller);
+    onAbort(signal, keepScreenOn());
     button.focus({ preventScroll: true });
     bringIntoView(studio, '.rank-progress', 'center');
     try {
@@ -83,7 +87,7 @@ export function runJob<Result>(
       studio.importing = false;
       button.blur();
       button.textContent = '만들기 취소';
-      block.hidden = true;
+      block.close();
     }
   });
 }

@@ -79,7 +79,7 @@ test('the clock designer changes nothing until it is applied, and then leaves ca
   studio.press('clock-preview');
   studio.enter('[data-rank-clock="background"]', '#00ff00');
   await expect.poll(pixel).toEqual([0, 255, 0, 255]);
-  studio.find('dialog').dispatchEvent(new Event('cancel', { cancelable: true }));
+  studio.find('dialog[open]').dispatchEvent(new Event('cancel', { cancelable: true }));
   expect(shown()).toEqual(before);
   expect((await studio.stored()).revision).toBe(0);
 
@@ -92,7 +92,7 @@ test('the clock designer changes nothing until it is applied, and then leaves ca
     background: '#00ff00',
     clockLayout: 'above',
   });
-  expect(studio.host.querySelector('dialog')).toBeNull();
+  expect(studio.host.querySelector('dialog[open]')).toBeNull();
 });
 
 test('a quick translation is applied, unless something was typed meanwhile', async () => {
