@@ -2,10 +2,10 @@ import './creator.css';
 import type { BatchSession } from '../../model/batch-job';
 import type { CreatorData } from '../../model/creator';
 import type { CreatorTab } from '../../model/navigation';
-import { matches, pressedButton } from '../../shared/hooks';
 import { html, type Markup, setMarkup } from '../../shared/html';
+import { listenTo } from '../../shared/listen';
 import { patchMarkup } from '../../shared/patch';
-import { onHook, type Rows, tellFailure } from '../../shared/room';
+import { onHook } from '../../shared/room';
 import { messageOf } from '../../shared/text';
 import { forgetMarkup } from '../../shared/written-markup';
 import { activeChannels, byId } from '../calendar/creator-data';
@@ -64,10 +64,10 @@ const NOT_KEPT = '변경은 반영했지만 기기 저장 공간이 부족해 �
 /** Brings the studio to life in an element, and settles when its first load or the failure of that is shown. */
 export async function mountCreatorStudio(element: HTMLElement, context: CreatorStudioContext): Promise<void> {
   const studio = createStudio(element, context);
-  listen(
-    studio,
-    subjects.map(rowsOf => rowsOf(studio)),
-  );
+  // Its rows belong to one visit, and load with it.
+  const rows = subjects.map(rowsOf => rowsOf(studio));
+  const { signal, toast } = context;
+  listenTo(element, rows, { signal, toast, failure: '변경 내용을 확인해주세요.' });
   try {
     await studio.refresh();
     centreTab(element);
@@ -201,38 +201,4 @@ function centreTab(element: HTMLElement): void {
   const tab = element.querySelector<HTMLElement>('.tabs [aria-pressed="true"]');
   const bar = tab?.parentElement;
   if (bar) bar.scrollLeft = tab.offsetLeft - (bar.clientWidth - tab.offsetWidth) / 2;
-}
-
-/** The studio hears its controls itself: its rows belong to one visit, and load with it. */
-function listen({ element, context: { signal, toast } }: Studio, tables: Rows[]): void {
-  const run = (work: () => unknown) => void tellFailure({ toast, failure: '변경 내용을 확인해주세요.' }, work);
-  const clicks = tables.flatMap(rows => rows.clicks ?? []);
-  const forms = tables.flatMap(rows => rows.forms ?? []);
-  const changes = tables.flatMap(rows => rows.changes ?? []);
-
-  function onClick(event: Event): void {
-    const button = pressedButton(event);
-    if (!button) return;
-    const row = clicks.find(candidate => matches(candidate, button));
-    if (row) run(() => row.run(button.getAttribute(row.attribute) ?? '', button));
-  }
-
-  function onSubmit(event: Event): void {
-    const form = event.target as HTMLFormElement;
-    // A field named "id" takes the place of the form's own `id`.
-    const row = forms.find(candidate => candidate.form === form.getAttribute('id'));
-    if (!row) return;
-    event.preventDefault();
-    run(() => row.run(form, new FormData(form)));
-  }
-
-  function onChange({ target }: Event): void {
-    const field = target as HTMLInputElement;
-    const row = changes.find(candidate => field.matches(candidate.field));
-    if (row) run(() => row.run(field));
-  }
-
-  element.addEventListener('click', onClick, { signal });
-  element.addEventListener('submit', onSubmit, { signal });
-  element.addEventListener('change', onChange, { signal });
 }

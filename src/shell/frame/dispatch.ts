@@ -1,4 +1,5 @@
 import { type Hook, matches } from '../../shared/hooks';
+import { listenTo } from '../../shared/listen';
 import { type Rows, tellFailure } from '../../shared/room';
 import { navigate } from './history';
 import { isRoute, loadedPage, routeNamed } from './routes';
@@ -11,9 +12,6 @@ export function addRows(rows: Rows): void {
   tables.push(rows);
 }
 
-const rowsOf = <Kind extends keyof Rows>(kind: Kind) =>
-  tables.flatMap<NonNullable<Rows[Kind]>[number]>(table => table[kind] ?? []);
-
 /** Hooks that the frame or other rooms carry for a room, each with what loads that room. */
 const carried: { hook: Hook; load(): Promise<unknown> }[] = [];
 
@@ -21,37 +19,9 @@ export function addCarriedHook(hook: Hook, load: () => Promise<unknown>): void {
   carried.push({ hook, load });
 }
 
-/** One listener per kind of event serves every control of every screen, so that any markup can be painted at any time. */
 export function installDispatch(): void {
-  document.addEventListener('click', event => {
-    if (!(event.target instanceof Element) || followRouteLink(event, event.target)) return;
-    const button = event.target.closest<HTMLElement>('button, [data-route]');
-    if (!button || button.ariaDisabled === 'true') return;
-    if (!runClick(button)) void loadAndClick(button);
-  });
-  document.addEventListener('submit', event => {
-    const form = event.target as HTMLFormElement;
-    // A field named "id" takes the place of the form's own `id`.
-    const row = rowsOf('forms').find(candidate => candidate.form === form.getAttribute('id'));
-    if (!row) return;
-    event.preventDefault();
-    void tellFailure({ toast }, () => row.run(form, new FormData(form)));
-  });
-  for (const type of ['input', 'change'] as const) {
-    document.addEventListener(type, event => {
-      const field = event.target as HTMLInputElement;
-      for (const row of rowsOf(`${type}s`)) {
-        if (field.matches(row.field)) void tellFailure({ toast }, () => row.run(field));
-      }
-    });
-  }
-}
-
-/** Runs the row of a button; false when no room that is loaded has one. */
-function runClick(button: HTMLElement): boolean {
-  const row = rowsOf('clicks').find(candidate => matches(candidate, button));
-  if (row) void tellFailure({ toast }, () => row.run(button.getAttribute(row.attribute) ?? '', button));
-  return row !== undefined;
+  document.addEventListener('click', followRouteLink);
+  listenTo(document, tables, { toast, otherwise: button => void loadAndClick(button) });
 }
 
 /** The buttons whose room is on its way: a second tap on one is the same press. */
@@ -63,20 +33,20 @@ async function loadAndClick(button: HTMLElement): Promise<void> {
   waiting.add(button);
   await tellFailure({ toast }, async () => {
     await room.load();
-    if (button.isConnected) runClick(button);
+    if (button.isConnected) button.click();
   });
   waiting.delete(button);
 }
 
 /** A plain click on a link to a page of the app. Anything else about a link is the browser's. */
-function followRouteLink(event: MouseEvent, target: Element): boolean {
-  const link = target.closest('a[href^="#"]');
-  const route = link?.getAttribute('href')?.slice(1);
+function followRouteLink(event: MouseEvent): void {
+  const link = event.target instanceof Element && event.target.closest('a[href^="#"]');
+  if (!link) return;
+  const route = link.getAttribute('href')?.slice(1);
   const isPlain = event.button === 0 && !(event.metaKey || event.ctrlKey || event.shiftKey || event.altKey);
-  if (!isRoute(route) || event.defaultPrevented || !isPlain) return false;
+  if (!isRoute(route) || event.defaultPrevented || !isPlain) return;
   event.preventDefault();
   openRoute(route);
-  return true;
 }
 
 /** Goes to the top of a page; a name outside the route table leads home. */

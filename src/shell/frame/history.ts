@@ -1,5 +1,7 @@
 import type { EditorTab, PageTabs, Route } from '../../model/navigation';
 import type { NavigateOptions } from '../../shared/room';
+import { enterPlace, routeBehind, startPlaces } from './browser-history';
+import { topOpenDialog } from './dialog-order';
 import { routeInLocation, routeNamed, showPage, updateNavBackVisibility } from './routes';
 import { activeSheetChain, closeSheet, sheetElement } from './sheet';
 import { type NavSnapshot, state } from './state';
@@ -75,7 +77,7 @@ export function restoreNavSnapshot(snapshot: NavSnapshot | undefined): boolean {
   state.suppressHistoryPush = true;
   state.pendingRestoreSnapshot = snapshot;
   if (routeInLocation() === target) showRoute(target);
-  else if (place.behind === target) history.back();
+  else if (routeBehind() === target) history.back();
   else location.hash = target;
   return true;
 }
@@ -149,27 +151,9 @@ export function stepBackToEditor(projectId: string): EditorTab | undefined {
   return snapshot.returnEditorTab ?? 'caption';
 }
 
-/**
- * Where the browser's own history stands. Every entry of it carries its place, so that a change of the fragment can
- * be told: a new entry has none yet, and a lower depth was reached by going back.
- */
-interface Place {
-  depth: number;
-  /** The route of the entry before. */
-  behind?: Route;
-}
-
-let place: Place = { depth: 0 };
-
-const readPlace = (): Place | undefined => history.state?.place;
-
 function onFragmentChange(): void {
   const next = routeInLocation();
-  const reached = readPlace();
-  const wentBack = reached !== undefined && reached.depth < place.depth;
-  place = reached ?? { depth: place.depth + 1, behind: state.route };
-  if (!reached) history.replaceState({ place }, '');
-
+  const wentBack = enterPlace(state.route);
   // The browser's own back button: what the app remembers of that view comes back with it.
   if (wentBack && !state.pendingRestoreSnapshot) restoreLatest(next);
   if (!state.suppressHistoryPush && next !== state.route) pushRouteHistory();
@@ -201,35 +185,9 @@ function onTraverse(event: NavigateEvent): void {
 
 export function installHistory(reopen: Reopeners): void {
   reopeners = reopen;
-  history.scrollRestoration = 'manual';
-  place = readPlace() ?? place;
-  history.replaceState({ place }, '');
+  startPlaces();
   window.addEventListener('hashchange', onFragmentChange);
   window.navigation?.addEventListener('navigate', onTraverse);
-}
-
-const stamped = Symbol('dialogs are stamped');
-
-/** Stamps every dialog with the order in which it was opened, whoever opens it. */
-export function stampDialogs(): void {
-  const dialog = HTMLDialogElement.prototype as HTMLDialogElement & { [stamped]?: true };
-  if (dialog[stamped]) return;
-  dialog[stamped] = true;
-  const showModal = dialog.showModal;
-  dialog.showModal = function () {
-    state.dialogOpenSeq += 1;
-    this.dataset.openSeq = String(state.dialogOpenSeq);
-    showModal.call(this);
-  };
-}
-
-/** The dialog that was opened last; one that isn't modal loses to any that is. */
-function topOpenDialog(): HTMLDialogElement | undefined {
-  const order = (dialog: HTMLDialogElement) => Number(dialog.dataset.openSeq ?? 0);
-  return [...document.querySelectorAll<HTMLDialogElement>('dialog[open]')].reduce<HTMLDialogElement | undefined>(
-    (top, dialog) => (top && order(top) > order(dialog) ? top : dialog),
-    undefined,
-  );
 }
 
 /** The phone's back button: dismisses the newest dialog, else goes one view back. False leaves the press to the phone. */
