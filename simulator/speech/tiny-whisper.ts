@@ -4,7 +4,10 @@ import { BOOL, FLOAT, floats, graph, INT64, integers, model, node, value } from 
 // at fixed times whatever it hears. With it the tests drive the real speech runtime, from the waveform to the times of
 // the words, and nothing has to be downloaded.
 
-/** Seconds, in steps of 0.02. Words that touch are one phrase; a gap starts a new one. */
+/**
+ * Seconds, in steps of 0.02. Words that touch are one phrase; a gap starts a new one. A word without length is one that the
+ * model makes up: nothing in the sound belongs to it.
+ */
 export interface Speech {
   /** The language, as a code of two letters. */
   language: string;
@@ -79,7 +82,8 @@ function spokenSteps(words: Speech['words']) {
   const steps: { token: string; until: number }[] = [];
   const say = (token: string, until: number) => {
     const from = steps.at(-1)?.until ?? 0;
-    if (until - from < SHORTEST_SECONDS - 1e-9) throw new Error(`${token} has no time between ${from} and ${until} s`);
+    if (until !== from && until - from < SHORTEST_SECONDS - 1e-9)
+      throw new Error(`${token} has no time between ${from} and ${until} s`);
     steps.push({ token, until });
   };
   if (!words.length) say(stamp(0), FRAMES * FRAME_SECONDS);

@@ -1,12 +1,21 @@
 import type { Plugin } from 'vite';
 import { tinyEmbedder } from './tiny-embedder.ts';
-import { LESSON, tinyWhisper } from './tiny-whisper.ts';
+import { LESSON, type Speech, tinyWhisper } from './tiny-whisper.ts';
 
 /** One token for each character, as the real model has for much of Japanese. */
 const japanese = {
   language: 'ja',
-  words: [...'今日はいい天気'].map((text, index) => ({ text, start: (index + 1) / 2, end: (index + 2) / 2 })),
+  words: [...'今日は、いい天気'].map((text, index) => ({ text, start: (index + 1) / 2, end: (index + 2) / 2 })),
 };
+
+/** The same word over and over. */
+const repeated = (text: string, times: number, start: number, length: number) =>
+  Array.from({ length: times }, (_, index) => ({
+    text,
+    start: (100 * start + 100 * length * index) / 100,
+    end: (100 * start + 100 * length * (index + 1)) / 100,
+  }));
+const korean = (...words: Speech['words']) => tinyWhisper({ language: 'ko', words });
 
 /** The tiny models, by their folder. The first two stand in for the app's own. */
 const models = {
@@ -14,6 +23,9 @@ const models = {
   'Xenova/multilingual-e5-small': tinyEmbedder(),
   'hears-sentences': tinyWhisper(LESSON),
   'hears-japanese': tinyWhisper(japanese),
+  'hears-laughter': korean(...repeated(' 하', 40, 1, 0.2)),
+  'gets-stuck': korean({ text: ' 안녕하세요', start: 0.5, end: 1.5 }, ...repeated(' 네,', 100, 1.5, 0)),
+  'makes-things-up': korean({ text: ' 구독과', start: 18, end: 22 }, ...repeated(' 좋아요', 2, 22, 0)),
   'hears-nothing': tinyWhisper({ language: 'ko', words: [] }),
 };
 

@@ -7,7 +7,8 @@ const { findAiHighlights } = await import('./ai-highlights');
 
 vi.setConfig({ testTimeout: 90_000 });
 
-const talk = new Blob([wavFile(speak([{ text: '안녕하세요', start: 0, end: 40 }], 40, 'Sohee'))]);
+const lines = [5, 30].map(start => ({ text: '안녕하세요', start: start + 0.5, end: start + 3 }));
+const talk = new Blob([wavFile(speak(lines, 40, 'Sohee'))]);
 /** Options for a source that is longer than a browser may decode; only its first seconds are heard. */
 const options = { duration: 3600, range: { start: 5, end: 40 }, transcriptOnly: true as const };
 const calls = (name: string) => phone.calls.filter(({ operation }) => operation === name).length;

@@ -1,4 +1,5 @@
 import { expect, test, vi } from 'vitest';
+import { hearWindow } from './hear-window';
 import { localModelFetch } from './local-fetch';
 import { openEmbedder, openRecogniser } from './speech-models';
 
@@ -6,16 +7,29 @@ vi.setConfig({ testTimeout: 90_000 });
 
 const samples = new Float32Array(10 * 16_000);
 
-test('the recogniser finds out the language and puts no blanks into Japanese', async () => {
+test('the recogniser finds out the language, and Japanese gets no blanks and no line that begins with a comma', async () => {
   const recogniser = await openRecogniser(undefined, 'hears-japanese');
-  const words = await recogniser.recognise(samples, 'auto');
+  const recognise = (sound: Float32Array) => recogniser.recognise(sound, 'auto');
+  const words = await hearWindow(recognise, { start: 0, samples }, { start: 0, end: 10 }, 0);
   await recogniser.dispose();
-  expect(words).toEqual([{ text: '今日はいい天気', timestamp: [0.5, 4] }]);
+  expect(words.map(({ text }) => text)).toEqual(['今日は、', 'いい天気']);
+  expect(words.at(-1)?.timestamp).toEqual([2.5, 4.5]);
 });
 
-test('no speech gives no words, and a sound that is too long is refused, not cut', async () => {
+test.for<[model: string, words: string[], isStuck: boolean]>([
+  ['hears-nothing', [], false],
+  ['makes-things-up', [], false],
+  ['gets-stuck', [' 안녕하세요'], true],
+  ['hears-laughter', new Array(40).fill(' 하'), false],
+])('a recogniser that %s gives only what was said', async ([model, words, isStuck]) => {
+  const recogniser = await openRecogniser(undefined, model);
+  const heard = await recogniser.recognise(new Float32Array(25 * 16_000), 'korean');
+  await recogniser.dispose();
+  expect({ ...heard, words: heard.words.map(({ text }) => text) }).toEqual({ words, isStuck });
+});
+
+test('a sound that is too long is refused, not cut', async () => {
   const recogniser = await openRecogniser(undefined, 'hears-nothing');
-  expect(await recogniser.recognise(samples, 'korean')).toEqual([]);
   await expect(recogniser.recognise(new Float32Array(31 * 16_000), 'korean')).rejects.toThrow(RangeError);
 });
 

@@ -1,16 +1,9 @@
-import {
-  type AutomaticSpeechRecognitionPipeline,
-  env,
-  ModelFileNotFoundError,
-  pipeline,
-  Tensor,
-} from '@huggingface/transformers';
+import { env, ModelFileNotFoundError, pipeline } from '@huggingface/transformers';
 import runtimeScript from 'onnxruntime-web/ort-wasm-simd-threaded.mjs?url';
 import runtimeCode from 'onnxruntime-web/ort-wasm-simd-threaded.wasm?url';
 import { CodedError } from '../../shared/coded-error';
-import { SPEECH_RATE } from '../sound/source-audio';
-import type { RecognitionChunk } from '../transcript/ai-highlights-data';
 import type { Embedder, FileProgress, Recogniser } from './transcribe-run';
+import { hear, prepare, type WhisperPipeline } from './whisper';
 
 // The models of the speech worker, in the runtime that runs them. Their files come with the app.
 
@@ -28,31 +21,7 @@ Object.assign(env.backends.onnx.wasm ?? {}, {
   proxy: false,
 });
 
-/** Seconds of sound that the recogniser hears at a time. */
-const WINDOW_SECONDS = 30;
-/** Seconds of one column of what the recogniser hears. */
-const FRAME_SECONDS = 0.02;
-const MAX_TOKENS = 256;
-/** What the recogniser answers begins with what it was given: the start, the language and the task. */
-const PROMPT_TOKENS = 3;
-
 type OnFile = (progress: FileProgress) => void;
-
-/** The parts of the recogniser that the runtime's types leave open. */
-interface Whisper {
-  processor(samples: Float32Array): Promise<{ input_features: Tensor }>;
-  tokenizer: {
-    _decode_asr(
-      heard: { tokens: bigint[]; token_timestamps: number[]; stride: [length: number, left: number, right: number] }[],
-      how: { time_precision: number; return_timestamps: 'word'; force_full_sequences: boolean },
-    ): [text: string, found: { chunks: RecognitionChunk[] }];
-  };
-  model: {
-    (inputs: { input_features: Tensor; decoder_input_ids: Tensor }): Promise<{ logits: Tensor }>;
-    generate(options: Record<string, unknown>): Promise<{ sequences: Tensor; token_timestamps: Tensor }>;
-    generation_config: { decoder_start_token_id: number; lang_to_id: Record<string, number> };
-  };
-}
 
 /** Loads the recogniser. `model` is the folder of a Whisper model that gives the times of its words. */
 export async function openRecogniser(
@@ -66,9 +35,10 @@ export async function openRecogniser(
       dtype: { model: 'fp32', encoder_model: 'fp32', decoder_model_merged: 'q8' },
     }),
   );
-  const whisper = loaded as AutomaticSpeechRecognitionPipeline & Whisper;
+  const whisper = loaded as WhisperPipeline;
+  prepare(whisper);
   return {
-    recognise: (samples, language) => recognise(whisper, samples, language),
+    recognise: (samples, language) => hear(whisper, samples, language),
     dispose: async () => void (await loaded.dispose()),
   };
 }
@@ -118,47 +88,6 @@ async function fetchCounted(resource: string | URL, init: RequestInit | undefine
     },
   });
   return new Response(response.body.pipeThrough(count), response);
-}
-
-async function recognise(
-  { model, processor, tokenizer }: Whisper,
-  samples: Float32Array,
-  language: string,
-): Promise<RecognitionChunk[]> {
-  const seconds = samples.length / SPEECH_RATE;
-  // The runtime would drop the rest without a word.
-  if (seconds > WINDOW_SECONDS) throw new RangeError(`The recogniser hears ${WINDOW_SECONDS} s at a time.`);
-  const { input_features } = await processor(samples);
-  const said = await model.generate({
-    inputs: input_features,
-    language: language === 'auto' ? await detectLanguage(model, input_features) : language,
-    task: 'transcribe',
-    max_new_tokens: MAX_TOKENS,
-    return_timestamps: true,
-    return_token_timestamps: true,
-    num_frames: Math.ceil(seconds / FRAME_SECONDS),
-  });
-  // Told the language, the tokenizer makes each Japanese token a word, and the subtitles would have a blank after each.
-  const heard = {
-    tokens: said.sequences.tolist()[0].slice(PROMPT_TOKENS),
-    token_timestamps: said.token_timestamps.tolist()[0].slice(PROMPT_TOKENS),
-    stride: [seconds, 0, 0] as [number, number, number],
-  };
-  const how = { time_precision: FRAME_SECONDS, return_timestamps: 'word', force_full_sequences: false } as const;
-  const [, { chunks }] = tokenizer._decode_asr([heard], how);
-  return chunks;
-}
-
-/** The likeliest language code by one step of the decoder: left to itself, the runtime takes everything for English. */
-async function detectLanguage(model: Whisper['model'], input_features: Tensor): Promise<string> {
-  const { decoder_start_token_id, lang_to_id } = model.generation_config;
-  const decoder_input_ids = new Tensor('int64', [BigInt(decoder_start_token_id)], [1, 1]);
-  const { logits } = await model({ input_features, decoder_input_ids });
-  const likelihood = (token: number) => Number(logits.data[token]);
-  const [name] = Object.entries(lang_to_id).reduce((best, next) =>
-    likelihood(next[1]) > likelihood(best[1]) ? next : best,
-  );
-  return name.slice(2, -2);
 }
 
 const dropped = /\/(Qwen2\.5-0\.5B-Instruct|whisper-tiny|multilingual-e5-small)/;

@@ -1,8 +1,10 @@
 import { expect, test } from 'vitest';
+import { SPEECH_RATE } from '../sound/source-audio';
+import type { RecognitionChunk } from '../transcript/ai-highlights-data';
+import type { Hearing } from './hear-window';
 import { type RunTools, runHighlights } from './transcribe-run';
 import type { WorkerReport, WorkerRequest } from './worker-protocol';
 
-const loud = new Float32Array(1600).fill(0.1);
 const request: WorkerRequest = {
   audio: new Float32Array(),
   chunked: true,
@@ -16,8 +18,28 @@ const request: WorkerRequest = {
   resumeAt: 0,
 };
 
-/** Runs on a recogniser that hears "네" at the start of every window. */
-async function run(changes: Partial<WorkerRequest>, readAudio: RunTools['readAudio'] = async () => loud) {
+/** A word in every second, followed by a pause of 0.3 s. Each is a little louder than the one before it. */
+const talk = Float32Array.from({ length: 100 * SPEECH_RATE }, (_, at) => {
+  const time = at / SPEECH_RATE;
+  return time % 1 >= 0.2 && time % 1 < 0.9 ? 0.1 + Math.floor(time) / 10_000 : 0;
+});
+const soundOf = async (start: number, end: number) => talk.slice(start * SPEECH_RATE, end * SPEECH_RATE);
+
+/** Hears the number of each word; the loudness tells it. Each hearing sets the words a little earlier or later. */
+function hearNumbers(samples: Float32Array, hearing: number): RecognitionChunk[] {
+  const voiceAt = samples.findIndex((level, at) => level > 0.01 && (samples[at - 1] ?? 1) < 0.01);
+  const first = Math.round(((samples[voiceAt] ?? 0) - 0.1) * 10_000);
+  const count = Math.floor((samples.length - voiceAt) / SPEECH_RATE + 0.3);
+  const shift = voiceAt / SPEECH_RATE + (hearing % 2 ? 0.15 : -0.15);
+  return Array.from({ length: Math.max(0, count) }, (_, index) => ({
+    text: ` ${first + index}`,
+    timestamp: [index + shift, index + shift + 0.7],
+  }));
+}
+
+type Listen = (words: RecognitionChunk[], hearing: number) => Partial<Hearing>;
+
+async function run(changes: Partial<WorkerRequest>, readAudio: RunTools['readAudio'] = soundOf, listen?: Listen) {
   const reports: WorkerReport[] = [];
   const windows: [number, number][] = [];
   const languages: string[] = [];
@@ -35,9 +57,9 @@ async function run(changes: Partial<WorkerRequest>, readAudio: RunTools['readAud
       async openRecogniser() {
         open++;
         return {
-          async recognise(_samples, language) {
-            languages.push(language);
-            return [{ text: ' 네', timestamp: [0, null] }];
+          async recognise(samples, language) {
+            const words = hearNumbers(samples, languages.push(language));
+            return { words, isStuck: false, ...listen?.(words, languages.length) };
           },
           dispose,
         };
@@ -53,6 +75,22 @@ async function run(changes: Partial<WorkerRequest>, readAudio: RunTools['readAud
   return { reports, windows, languages, last: reports.at(-1) };
 }
 
+const numbers = (from: number, to: number) => Array.from({ length: to - from }, (_, index) => `${from + index}`);
+const transcriptOf = (report?: WorkerReport) => (report && 'segments' in report ? report.segments : []);
+const heardIn = (report?: WorkerReport) => transcriptOf(report).flatMap(({ text }) => text.split(' '));
+
+test.for<[recogniser: string, listen?: Listen]>([
+  ['hears everything'],
+  ['leaves out the last sentence', (words, hearing) => (hearing % 2 ? { words: words.slice(0, -6) } : {})],
+  ['gets stuck at every first try', (_, hearing) => (hearing % 2 ? { words: [], isStuck: true } : {})],
+])('a recogniser that %s: every word comes once, also after a break', async ([, listen]) => {
+  const { reports, last } = await run({}, soundOf, listen);
+  expect(heardIn(last)).toEqual(numbers(0, 60));
+  const stopped = reports.find(({ type }) => type === 'transcript');
+  const { last: resumed } = await run({ transcript: transcriptOf(stopped), resumeAt: 25 }, soundOf, listen);
+  expect(heardIn(resumed)).toEqual(numbers(0, 60));
+});
+
 test.for<[Partial<WorkerRequest>, [number, number][]]>([
   [
     {},
@@ -65,6 +103,8 @@ test.for<[Partial<WorkerRequest>, [number, number][]]>([
   [
     { resumeAt: 30 },
     [
+      // What was said just before.
+      [27, 30],
       [30, 55],
       [55, 60],
     ],
@@ -81,22 +121,22 @@ test.for<[Partial<WorkerRequest>, [number, number][]]>([
 ])('%j is heard in windows of 25 seconds', async ([changes, expected]) => {
   const { reports, windows, languages, last } = await run(changes);
   expect(windows).toEqual(expected);
-  expect(languages).toEqual(expected.map(() => 'auto'));
   const heard = reports.filter(({ type }) => type === 'transcript');
-  expect(heard).toHaveLength(expected.length + 1);
+  expect(heard).toHaveLength(languages.length + 1);
   expect(last).toMatchObject({ type: 'done', engine: 'whisper-tiny-word-fp32-q8-v2' });
 });
 
 test('silent windows are passed over, and a window that fails leaves what came before it', async () => {
   const { reports, last, languages } = await run({}, async start => {
     if (start === 50) throw new Error('음성을 읽지 못했어요.');
-    return start ? loud : new Float32Array(1600).fill(0.0009);
+    return start ? soundOf(start, 50) : new Float32Array(25 * SPEECH_RATE).fill(0.0009);
   });
-  expect(languages).toHaveLength(1);
+  expect(languages).toEqual(['auto']);
   expect(reports.filter(({ type }) => type === 'transcript')).toMatchObject([
     { processedUntil: 25, segments: [] },
-    { processedUntil: 50, segments: [{ start: 25, end: 50, text: '네' }] },
+    { processedUntil: 50, segments: expect.any(Array) },
   ]);
+  expect(heardIn(reports.findLast(({ type }) => type === 'transcript'))).toEqual(numbers(25, 50));
   expect(last).toEqual({ type: 'error', message: '음성을 읽지 못했어요.' });
 });
 
@@ -111,7 +151,7 @@ test('silence from start to end is stored as a complete transcript before the ru
 });
 
 test('too little to choose from is said in a sentence', async () => {
-  const { last } = await run({ transcriptOnly: false, count: 2 });
+  const { last } = await run({ transcriptOnly: false, count: 2, rangeEnd: 3 });
   expect(last).toMatchObject({
     type: 'error',
     message: expect.stringContaining('추천할 만큼의 대본을 얻지 못했어요.'),

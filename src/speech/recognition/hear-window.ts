@@ -1,0 +1,143 @@
+import type { TimeSpan } from '../../model/ranges';
+import { dspRmsSlice } from '../sound/dsp-kernel';
+import { SPEECH_RATE } from '../sound/source-audio';
+import type { RecognitionChunk } from '../transcript/ai-highlights-data';
+
+// The words of one window of a source. A window's borders cut through sentences, and a recogniser leaves out or garbles
+// what it hears in part: so it also gets some of the sound around the window, from one pause to another.
+
+/** What a recogniser makes of a piece of sound. */
+export interface Hearing {
+  /**
+   * Words with a blank before each, timed from the start of the sound. One without a blank goes on with the word before
+   * it: scripts without blanks come in such parts.
+   */
+  words: RecognitionChunk[];
+  /** The recogniser repeated itself instead of listening on, and what was said then is missing. */
+  isStuck: boolean;
+}
+
+/** Part of a source's sound. */
+export interface Sound {
+  /** The second of the source at which it begins. */
+  start: number;
+  samples: Float32Array;
+}
+
+/** Seconds around a window in which the pauses are looked for: a window of 25 s then fills what a recogniser hears. */
+const MARGIN = 2.5;
+/** Where a recogniser that got stuck begins anew, in seconds from where it began. */
+const NEW_STARTS = [0, -0.5, 0.5];
+/** Seconds around a window that may be heard. */
+export const CONTEXT_SECONDS = MARGIN + 0.5;
+/** Seconds of sound that a recogniser hears at a time. */
+export const MOST_SECONDS = 30;
+const PAUSE_SECONDS = 0.3;
+const PAUSE_STEP = 0.05;
+/** Seconds after the last word that may hold a sentence or two, and how loud they are then, compared to the window. */
+const SHORTEST_REST = 1;
+const LONGEST_REST = 10;
+const LOUD_REST = 0.3;
+
+/**
+ * The words whose middle lies in a window, in source time. Those until `heardUntil` are known from the window before: two
+ * hearings of a word differ by a moment, so a border at a fixed second would lose it or let it through twice.
+ */
+export async function hearWindow(
+  recognise: (samples: Float32Array) => Promise<Hearing>,
+  sound: Sound,
+  window: TimeSpan,
+  heardUntil: number,
+): Promise<RecognitionChunk[]> {
+  const end = quietest(sound, window.end, window.end + MARGIN);
+  const words: RecognitionChunk[] = [];
+  let from = quietest(sound, window.start, window.start - MARGIN);
+  while (from < window.end) {
+    const heard = await hearClearly(recognise, sound, { start: from, end });
+    words.push(...heard);
+    const until = endOf(heard.at(-1)) ?? window.end;
+    if (until < from + SHORTEST_REST || !goesOn(sound, window, until)) break;
+    from = until;
+  }
+  const isNew = (word: RecognitionChunk) => {
+    const middle = (word.timestamp[0] + (endOf(word) ?? window.end)) / 2;
+    return middle >= heardUntil && middle < window.end;
+  };
+  return joinParts(words.filter(isNew));
+}
+
+const endOf = (word?: RecognitionChunk) => word?.timestamp[1] ?? undefined;
+
+async function hearClearly(
+  recognise: (samples: Float32Array) => Promise<Hearing>,
+  sound: Sound,
+  { start, end }: TimeSpan,
+): Promise<RecognitionChunk[]> {
+  let most: RecognitionChunk[] = [];
+  for (const shift of NEW_STARTS) {
+    const from = start + shift;
+    const { words, isStuck } = await recognise(cut(sound, from, Math.min(end, from + MOST_SECONDS)));
+    if (!isStuck || words.length > most.length) {
+      most = words.map(({ text, timestamp: [start, end] }) => ({
+        text,
+        // In the silence before a source nobody speaks, but a first word may seem to begin there.
+        timestamp: [Math.max(sound.start, start + from), end === null ? null : end + from],
+      }));
+    }
+    if (!isStuck) break;
+  }
+  return most;
+}
+
+/** Part of a sound, with silence where it hasn't begun yet. */
+function cut({ start, samples }: Sound, from: number, to: number): Float32Array {
+  const first = Math.round((from - start) * SPEECH_RATE);
+  const last = first + Math.round((to - from) * SPEECH_RATE);
+  if (first >= 0) return samples.subarray(first, last);
+  const padded = new Float32Array(last - first);
+  padded.set(samples.subarray(0, last), -first);
+  return padded;
+}
+
+function loudness({ start, samples }: Sound, from: number, to: number): number {
+  const sampleAt = (time: number) => Math.max(0, Math.min(samples.length, Math.round((time - start) * SPEECH_RATE)));
+  return dspRmsSlice(samples, sampleAt(from), sampleAt(to), 4);
+}
+
+/** The middle of the longest pause from one time to another, before or after it, as far as the sound reaches. */
+function quietest(sound: Sound, from: number, to: number): number {
+  const soundEnd = sound.start + sound.samples.length / SPEECH_RATE;
+  let best = from;
+  let least = Number.POSITIVE_INFINITY;
+  for (let step = 0; step <= Math.abs(to - from) / PAUSE_STEP; step++) {
+    const time = from + Math.sign(to - from) * step * PAUSE_STEP;
+    if (time < sound.start || time > soundEnd) break;
+    const level = loudness(sound, time - PAUSE_SECONDS / 2, time + PAUSE_SECONDS / 2);
+    if (level < least) [best, least] = [time, level];
+  }
+  return best;
+}
+
+/** Whether a window goes on after the last word that was heard: recognisers like to leave out the last sentence. */
+function goesOn(sound: Sound, { start, end }: TimeSpan, until: number): boolean {
+  const rest = end - until;
+  return (
+    rest > SHORTEST_REST && rest < LONGEST_REST && loudness(sound, until, end) > LOUD_REST * loudness(sound, start, end)
+  );
+}
+
+/** Makes words of parts that are written without a blank between them. A comma or full stop ends such a word. */
+function joinParts(parts: RecognitionChunk[]): RecognitionChunk[] {
+  const words: RecognitionChunk[] = [];
+  for (const part of parts) {
+    const last = words.at(-1);
+    const isPause = (endOf(last) ?? Number.POSITIVE_INFINITY) < part.timestamp[0] - PAUSE_SECONDS;
+    if (!last || isPause || /^\s/.test(part.text) || /[、。，．！？.,!?]$/.test(last.text)) {
+      words.push({ ...part });
+    } else {
+      last.text += part.text;
+      last.timestamp = [last.timestamp[0], part.timestamp[1]];
+    }
+  }
+  return words;
+}
