@@ -39,6 +39,7 @@ export interface Whisper {
   model: {
     /** The inputs that `generate` hands on. */
     forward_params: string[];
+    sessions: { decoder_model_merged: DecoderSession };
     (inputs: { encoder_outputs: Tensor; decoder_input_ids: Tensor }): Promise<{ logits: Tensor }>;
     generate(options: Record<string, unknown>): Promise<{ sequences: Tensor; token_timestamps: Tensor }>;
     _prepare_encoder_decoder_kwargs_for_generation(options: {
@@ -53,11 +54,22 @@ export interface Whisper {
   };
 }
 
+interface DecoderSession {
+  outputNames: readonly string[];
+  run(inputs: { use_cache_branch: { data: ArrayLike<number> } }, outputs?: readonly string[]): Promise<unknown>;
+}
+
 export type WhisperPipeline = AutomaticSpeechRecognitionPipeline & Whisper;
 
 /** Prepares a loaded model for `hear`. */
 export function prepare({ model }: Whisper): void {
   model.forward_params.push('encoder_outputs');
+  // With every token the decoder hands back what it keeps of the sound, although that never changes after the first. Not
+  // to ask for it spares a copy of many megabytes each time.
+  const decoder = model.sessions.decoder_model_merged;
+  const run = decoder.run.bind(decoder);
+  const changing = decoder.outputNames.filter(name => !/^present\..*\.encoder\./.test(name));
+  decoder.run = inputs => run(inputs, inputs.use_cache_branch.data[0] ? changing : decoder.outputNames);
 }
 
 /** A piece of sound as the encoder hands it to the decoder. */
