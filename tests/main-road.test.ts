@@ -16,7 +16,7 @@ test('a damaged spot in the source ends neither the editing nor the work so far'
   await expect.poll(() => page.innerText('#toast')).toBe('이 부분을 재생하지 못해 원본을 다시 불러왔어요.');
   await button.waitFor();
   await page.tap('[data-trim="undo"]');
-  expect(await button.innerText()).toBe('영상 만들기 (총 10.0초)');
+  expect(await button.innerText()).toBe('00:00~00:10 영상 만들기 (총 10.0초)');
   await page.tap('[data-trim="redo"]');
   const label = await button.innerText();
   expect(label).not.toContain('10.0초');

@@ -117,6 +117,9 @@ function nextStep({ icon, isYoutube, context }: EditorFrame): Markup {
   }
   const name = context.applyToScene ? '이 장면 적용하고 돌아가기' : '영상 만들기';
   return html`
-    <button type="button" class="button next" data-edit="export" disabled>${icon('download')}${name}</button>
+    <div class="editor-next">
+      <button type="button" class="button next" data-edit="export" disabled>${icon('download')}${name}</button>
+      <button type="button" class="button" data-edit="make-card" hidden></button>
+    </div>
     ${context.applyToScene && html`<small>편집을 저장한 뒤 쇼츠 베스트 컷에서 전체 영상을 만드세요</small>`}`;
 }

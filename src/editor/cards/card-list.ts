@@ -4,6 +4,7 @@ import { isSameSpan } from '../../timeline/times';
 import { cardOfClip } from '../../trimmer/trimmer-state';
 import { changedInPlace } from '../core/changed';
 import type { CopyTargetId, EditorState } from '../core/state';
+import { cardClip } from './card-clip';
 import { buildSegmentCopyList } from './card-copy';
 import { cleanTranscriptCues } from './cue-data';
 import { currentMusicSuggestion } from './source-facts';
@@ -27,6 +28,16 @@ export function loneCard(editor: EditorState): number {
   const { previewedCard, waveRecommendations } = editor;
   const previewed = previewedCard ? waveRecommendations.indexOf(previewedCard) : -1;
   return previewed < 0 ? first : previewed;
+}
+
+/** The place of the only ticked card while the clip is another part of the source; −1 where nobody could mix them up. */
+export function cardBesideClip(editor: EditorState): number {
+  const { p, waveRecommendations, manualSelections, context } = editor;
+  const [index = -1, second] = tickedCards(editor);
+  const card = waveRecommendations[index];
+  if (!card || second !== undefined || manualSelections.length || context.applyToScene) return -1;
+  const isClip = isSameSpan(cardClip(card), p) || (clipCard(editor) === card && hasSavedTrimEdits(editor));
+  return isClip ? -1 : index;
 }
 
 /** Ticks these cards and no others. The texts of the clip follow the ticks again, not a card that was previewed. */

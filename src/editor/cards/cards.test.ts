@@ -14,6 +14,7 @@ import { trimSession } from '../trim/trim-session';
 import { cardToClip } from './apply-card';
 import { cardCallbacks } from './card-callbacks';
 import { buildSegmentCopyList, ensureAllWaveRecCopies, ensureWaveRecCopy } from './card-copy';
+import { cardBesideClip } from './card-list';
 import { recommendations } from './card-state';
 import { sourceTitleHint } from './source-facts';
 
@@ -304,6 +305,23 @@ test('cards that are heard and collected one after the other are the ranges in t
   editor.restoreTrimEdit('redo');
   expect([clipOf(editor).range, editor.activeManualIndex]).toEqual([[30, 50], -1]);
   expect(timesOf(editor.manualSelections)).toEqual(timesOf(cards));
+});
+
+test('a ticked card has a button of its own while the main one makes another part of the source', () => {
+  const editor = openCards({}, { start: 0, end: 10 });
+  const beside = () => cardBesideClip(editor);
+  expect(beside()).toBe(0);
+  editor.selectCopyTarget('rec:1');
+  expect(beside()).toBe(-1);
+  // The creator has made the card shorter, and wants it so.
+  editor.beginTrimEdit();
+  editor.rangeCallbacks.onChange({ start: 102, end: 108 }, 102);
+  editor.finishTrimEdit();
+  expect(beside()).toBe(-1);
+  Object.assign(editor.p, { start: 200, end: 210 });
+  expect(beside()).toBe(1);
+  editor.selectedWaveRecs = [0, 1];
+  expect(beside()).toBe(-1);
 });
 
 test('a headline that is typed on a previewed card reaches the clip, also after all ticks came and went', () => {

@@ -155,7 +155,7 @@ export function nextVideo({ current, collected, checked }: ClipTotals, isScene: 
   if (isScene) return next('scene', { count: 1, seconds: current });
   if (collected.count > 1) return next('ranges', collected);
   if (checked.count > 1) return next('cards', checked);
-  return next('clip', { count: 1, seconds: collected.count ? collected.seconds : current });
+  return next('clip', { count: 1, seconds: current });
 }
 
 /** The label of the main button, which says what it makes. */

@@ -13,7 +13,7 @@ import { html } from '../../shared/html';
 import { messageOf } from '../../shared/text';
 import { keepScreenOn } from '../../shared/wake-lock';
 import { keptSegments, segmentsInside, totalSeconds } from '../../timeline/kept-time';
-import { tickedCards } from '../cards/card-list';
+import { cardBesideClip, tickedCards } from '../cards/card-list';
 import { clipTotals, type NextVideo, nextVideo } from '../core/stage-data';
 import type { EditorAudioGraph, EditorClick, EditorState } from '../core/state';
 import { recordStage } from './export-recording';
@@ -43,6 +43,11 @@ export function exporting(editor: EditorState): VideoExport {
 
 export const exportClicks: EditorClick[] = [
   { attribute: 'data-edit', word: 'export', run: makeVideo },
+  {
+    attribute: 'data-edit',
+    word: 'make-card',
+    run: editor => editor.runRecommendedGeneration([cardBesideClip(editor)], { combine: false }),
+  },
   { attribute: 'data-edit', word: 'cancel-export', run: editor => editor.cancelExport() },
 ];
 

@@ -1,6 +1,7 @@
 import { captionPreset } from '../../model/caption-presets';
 import { html, setMarkup } from '../../shared/html';
 import { patchMarkup } from '../../shared/patch';
+import { cardBesideClip } from '../cards/card-list';
 import type { Editable } from '../core/context';
 import { clipTotals, exportLabel, keptTotalLabel } from '../core/stage-data';
 import type { EditorState } from '../core/state';
@@ -20,8 +21,26 @@ export function paintLabels(editor: EditorState, shown: Editable): void {
   const button = find<HTMLButtonElement>('.editor-bottom [data-edit="export"]');
   if (!button) return;
   button.disabled = !editor.ready || Boolean(p.manualRangesEmpty && !editor.manualSelections.length);
-  const label = exportLabel(totals, Boolean(editor.context.applyToScene));
+  const card = paintCardButton(editor, button.disabled);
+  const part = card && `${editor.formatDuration(p.start)}~${editor.formatDuration(p.end)} `;
+  const label = `${part}${exportLabel(totals, Boolean(editor.context.applyToScene))}`;
   if (button.textContent !== label) setMarkup(button, html`${editor.icon('download')}${label}`);
+}
+
+/**
+ * Paints the button that makes the ticked card while the main one would make another part of the source. Answers its
+ * label; nothing where there is no choice.
+ */
+function paintCardButton(editor: EditorState, isDisabled: boolean): string {
+  const button = editor.find<HTMLButtonElement>('[data-edit="make-card"]');
+  const index = cardBesideClip(editor);
+  const card = editor.waveRecommendations[index];
+  const label = card ? `${card.label} 만들기` : '';
+  if (!button) return '';
+  button.hidden = !label;
+  button.disabled = isDisabled;
+  showText(button, label);
+  return label;
 }
 
 /** Leaves a text alone that stands there already: the labels are painted several times for one tap. */
