@@ -163,5 +163,6 @@ test('the sample film is loaded once, and a server that never answers keeps nobo
   site.faults.delay = 600_000;
   await page.goto('about:blank');
   await page.goto(site.url);
-  await page.waitForSelector('.home-entries');
+  // The class goes when all that follows the first page has come as well.
+  await page.waitForSelector('main:not(.opening) .home-entries');
 });

@@ -97,7 +97,9 @@ async function afterFirstPage(): Promise<void> {
 }
 
 /** Without the fonts the page shows the platform's own. */
-const loadFonts = () => import('../shared/fonts.css').catch(console.warn);
+function loadFonts(): Promise<unknown> {
+  return import('../shared/fonts.css').catch(console.warn);
+}
 
 /** Another window of the studio has changed the projects. */
 function followOtherWindow({ key, newValue }: StorageEvent): void {
