@@ -4,7 +4,6 @@ import { defineConfig } from 'vitest/config';
 import packages from './package.json' with { type: 'json' };
 import { testBrowser } from './scripts/chromium.mjs';
 import { offlinePlugin } from './scripts/offline-plugin.ts';
-import { preloadPlugin } from './scripts/preload-plugin.ts';
 import { tinyModelsPlugin } from './simulator/speech/vite-plugin.ts';
 
 /** Browser sign-in exists only on a few local addresses; this is the first of them. */
@@ -45,7 +44,7 @@ const shortFontName = {
 export default defineConfig({
   base: './',
   appType: 'mpa',
-  plugins: [preloadPlugin(), offlinePlugin()],
+  plugins: [offlinePlugin()],
   css: { postcss: { plugins: [shortFontName] } },
   server: { port: STUDIO_PORT },
   preview: { port: STUDIO_PORT },

@@ -1,4 +1,4 @@
-import type { DBSchema, IDBPDatabase, IDBPTransaction, StoreNames } from 'idb';
+import { type DBSchema, type IDBPDatabase, type IDBPTransaction, openDB, type StoreNames } from 'idb';
 
 /**
  * Brings a database to its newest version. `from` is the version that the device has, 0 when it has none. What version 1
@@ -20,10 +20,8 @@ export function onDeviceDatabase<Schema extends DBSchema>(name: string, version:
   const forget = () => {
     connection = undefined;
   };
-  async function connect(): Promise<IDBPDatabase<Schema>> {
-    // The first page is painted without it.
-    const { openDB } = await import('idb');
-    return openDB<Schema>(name, version, {
+  return function open(): Promise<IDBPDatabase<Schema>> {
+    connection ??= openDB<Schema>(name, version, {
       upgrade: (database, from, _to, transaction) => upgrade(database, transaction, from),
       terminated: forget,
       // Another tab wants to upgrade or delete the database: let it, instead of blocking it for ever.
@@ -31,10 +29,7 @@ export function onDeviceDatabase<Schema extends DBSchema>(name: string, version:
         forget();
         (event.target as IDBDatabase).close();
       },
-    });
-  }
-  return function open(): Promise<IDBPDatabase<Schema>> {
-    connection ??= connect().catch(error => {
+    }).catch(error => {
       forget();
       throw error;
     });

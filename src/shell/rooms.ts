@@ -1,6 +1,7 @@
 import { applyStaticChromeLocale } from '../account/app-locale';
 import { actionHook } from '../shared/hooks';
 import type { RoomHost } from '../shared/room';
+import { workflowRoom } from '../workflow/room';
 import { captureNavSnapshot, navigate, restoreNavSnapshot, stepBackToEditor } from './frame/history';
 import { neighbours, roomTable } from './frame/neighbours';
 import { addRoom, type RoomDoor, type RoomTable } from './frame/room-loader';
@@ -59,10 +60,8 @@ const table: RoomTable = {
       actionHook('workflow-auto'),
     ],
     atStart: true,
-    async load() {
-      const { workflowRoom } = await import('../workflow/room');
-      return workflowRoom({ ...host, importPickedFile });
-    },
+    // Home is what most visits begin with, so its room comes with the shell.
+    load: async () => workflowRoom({ ...host, importPickedFile }),
   }),
   library: addRoom({
     routes: ['saved'],
