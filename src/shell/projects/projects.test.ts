@@ -94,3 +94,16 @@ test('what another app shares becomes a project or an explanation', async () => 
   await receiveShared('오늘의 메모', '');
   expect(toasted()).toBe('유튜브 영상 또는 채널 주소를 공유해주세요.');
 });
+
+test('a video of over six hours is refused when it comes in', async () => {
+  const length = vi.spyOn(HTMLMediaElement.prototype, 'duration', 'get').mockReturnValue(6 * 3600 + 1);
+  await receiveShared('', '', {
+    videoUrl: '/assets/sample.mp4',
+    videoName: '긴 방송.mp4',
+    videoMime: '',
+    videoSize: 0,
+  });
+  length.mockRestore();
+  expect(toasted()).toBe('6시간 이하의 영상을 선택해주세요.');
+  expect(state.projects).toEqual([]);
+});
