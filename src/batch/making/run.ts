@@ -7,8 +7,8 @@ import { isAbort, raceAbort } from '../../shared/abort';
 import { type AutomaticSilenceAnalyzer, createAutomaticSilenceAnalyzer } from '../../speech/sound/automatic-silence';
 import { validateClip } from '../../timeline/clip-range';
 import { changeClip, changeJob, noteJob, rememberOutput } from '../core/current-job';
+import { whileLocked } from '../core/panel-lock';
 import { findClip, jobOf, locked, type PanelState, sourceOf } from '../core/state';
-import { whileLocked } from '../core/work';
 import { clipOf, withClip } from '../job/job-clips';
 import { errorMessage, withFailure } from '../job/production-messages';
 

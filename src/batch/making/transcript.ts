@@ -6,8 +6,8 @@ import { raceAbort, throwIfAborted } from '../../shared/abort';
 import { PHONE_ASR_ENGINE } from '../../speech/transcript/transcript-cache';
 import { normalizeYoutubeTranscript, YOUTUBE_TRANSCRIPT_ENGINE } from '../../speech/transcript/youtube-transcript';
 import { changeJob, noteJob } from '../core/current-job';
+import { stopWork } from '../core/panel-lock';
 import { jobOf, type PanelState, type PlanSettings, sourceOf } from '../core/state';
-import { stopWork } from '../core/work';
 import { suits, withSiteHints } from './hints';
 
 // The transcript of a whole source: from the site's captions where it has any, else recognised window by window.

@@ -18,8 +18,8 @@ import {
 import { edit, openSavedFiles } from '../clips/editing';
 import { changeField, changeSegmentCopy } from '../clips/fields';
 import { changeOutputLanguage, changeSubtitleLanguage } from '../clips/languages';
+import { perform, stopWork } from '../core/panel-lock';
 import { findClip, inheritedContext, locked, type PanelState, sourceOf } from '../core/state';
-import { perform, stopWork } from '../core/work';
 import { generate, resumeOutputs, saveAll, saveOne } from '../making/finishing';
 import { run, unfinishedIds } from '../making/run';
 import { chooseOriginal, deleteSelected, selectBatch, useSample } from '../making/source';

@@ -8,8 +8,8 @@ import { formatDuration } from '../../shared/durations';
 import { html, type Markup, partOf } from '../../shared/html';
 import { icon } from '../../shared/icons';
 import { type EditOptions, edit } from '../clips/editing';
+import { perform } from '../core/panel-lock';
 import { jobOf, type PanelState, sourceOf } from '../core/state';
-import { perform } from '../core/work';
 
 // What opens over the panel, and closes with it at the latest.
 

@@ -4,8 +4,8 @@ import type { BatchClip } from '../../model/batch-job';
 import { followAbort, isAbort, onAbort } from '../../shared/abort';
 import { html, type Markup, partOf, selectOptions } from '../../shared/html';
 import { dubClip, makeAndSave, revertDubbing } from '../clips/quick-dub';
+import { perform } from '../core/panel-lock';
 import { locked, type PanelState } from '../core/state';
-import { perform } from '../core/work';
 import { errorMessage } from '../job/production-messages';
 import { openSheet } from './dialogs-ui';
 
