@@ -20,8 +20,11 @@ export function generate(state: PanelState, { forcePlan = false } = {}): Promise
     if (state.batch?.aiError) return;
     const { aiStatus } = state;
     if (plansAnew) state.aiStatus = `${aiStatus} 선택된 템플릿으로 자동 제작을 이어갑니다.`;
-    await finishOutputs(state);
-    state.aiStatus = aiStatus;
+    try {
+      await finishOutputs(state);
+    } finally {
+      state.aiStatus = aiStatus;
+    }
   });
 }
 
@@ -35,6 +38,7 @@ async function produce(state: PanelState, steps: () => Promise<void>): Promise<v
     await steps();
   } finally {
     state.generating = false;
+    state.render();
   }
 }
 

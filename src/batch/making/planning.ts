@@ -34,8 +34,8 @@ export async function plan(state: PanelState, settings: PlanSettings): Promise<v
   }
 
   await whileLocked(state, 'planning', async signal => {
+    state.download = undefined;
     await beginJob(state, settings);
-    state.download = 0;
     showStatus(state, method === 'server' ? '편집안을 준비합니다.' : '폰 내부 AI 분석을 준비합니다.');
     state.jump('.batch-ai-status');
     try {

@@ -202,6 +202,27 @@ test('whichever write finds the store full, the creator is told, and with room a
   }
 });
 
+test('one refused write, now or in an earlier version, leaves no job that asks for ever to be recorded', async () => {
+  const error = '영상은 저장됐어요. 작업 기록 저장을 다시 시도해주세요.';
+  const production = { phase: 'saving', state: 'error', error, startedAt: 1, updatedAt: 1 } as const;
+  const older = await storedJob([{ status: 'done', savedExport: true, savedMessage: error }], { production });
+  const job = await storedJob([{ status: 'done' }]);
+  await openPanel({ batchId: older.id }).started;
+  expect(panel().textContent).not.toContain(error);
+
+  enter('#batch-history', job.id);
+  const { put } = IDBObjectStore.prototype;
+  const full = vi.spyOn(IDBObjectStore.prototype, 'put').mockImplementation(function (this: IDBObjectStore, ...given) {
+    if (!given[0].clips?.[0].savedExport) return put.apply(this, given);
+    full.mockRestore();
+    throw new DOMException('', 'QuotaExceededError');
+  });
+  await press('[data-batch-save]');
+  await expect.poll(async () => (await shownJob())?.production?.state).toBe('done');
+  await idle();
+  expect(panel().textContent).not.toContain(error);
+});
+
 test('a store that is full for the job, its transcript or its plan costs no second job, and the screen may sleep', async () => {
   const { put } = IDBObjectStore.prototype;
   let isTooMuch: (job: BatchSession) => boolean;
