@@ -3,6 +3,7 @@ import { catalogServer } from '../../simulator/server/catalog';
 import { publicPage } from '../../simulator/site/public-pages';
 import { type VideoSite, videoSite } from '../../simulator/site/site';
 import type { CatalogVideo } from '../model/catalog-video';
+import { forgetSettings } from '../shared/testing';
 import { applyCatalog } from './catalog-store';
 
 // Nothing here loads the bridge, so that a test can put its phone in place first.
@@ -17,7 +18,7 @@ export const namesOf = (videos: readonly CatalogVideo[]): string[] => videos.map
 
 /** A device that holds these records and nothing else. */
 export async function deviceWith(videos: readonly CatalogVideo[] = []): Promise<void> {
-  localStorage.clear();
+  await forgetSettings();
   await applyCatalog(videos, { cursor: 0 }, { reset: true });
 }
 

@@ -11,6 +11,7 @@ import { RECOMMENDED_YOUTUBE_CHANNELS } from '../../catalog/seeds/recommended-ch
 import type { CatalogVideo } from '../../model/catalog-video';
 import type { FollowedChannel } from '../../model/sources';
 import { isChannelId } from '../../model/video-site';
+import { durableSetting } from '../../shared/durable-setting';
 import type { RoomHost } from '../../shared/room';
 import { parseJson, readSettingText, writeSettingText } from '../../shared/settings';
 import { cutText, isRecord, textOf } from '../../shared/text';
@@ -35,55 +36,50 @@ export interface InterestKeyword {
   createdAt: number;
 }
 
-/**
- * A list under a key. Every read sees what another window has stored meanwhile; a list that could not be stored is
- * kept for this run.
- */
-function storedList<Entry>(key: string, normalize: (entries: Record<string, unknown>[]) => Entry[]) {
-  let seenText: string | undefined;
-  let list: readonly Entry[] = [];
-  return {
-    read(): readonly Entry[] {
-      const text = readSettingText(key);
-      if (text === seenText) return list;
-      const stored = parseJson(text ?? '');
-      seenText = text;
-      list = Array.isArray(stored) ? normalize(stored.filter(isRecord)) : [];
-      return list;
-    },
-    /** Answers whether the list was stored. */
-    write(next: readonly Entry[]): boolean {
-      const isStored = writeSettingText(key, JSON.stringify(next));
-      seenText = readSettingText(key);
-      list = next;
-      return isStored;
-    },
-  };
-}
+/** Makes the reader of a stored list. A text that is no list is damaged; the entries that make no sense are left out. */
+const listIn =
+  <Entry>(normalize: (entries: Record<string, unknown>[]) => Entry[]) =>
+  (stored: unknown): readonly Entry[] | undefined =>
+    Array.isArray(stored) ? normalize(stored.filter(isRecord)) : undefined;
 
-const channels = storedList<FollowedChannel>(CHANNELS_KEY, entries =>
-  entries
-    .flatMap(({ id, title }) => (isChannelId(id) ? [{ id, title: textOf(title) || id, url: channelLink(id) }] : []))
-    .slice(0, MAX_FOLLOWED_CHANNELS),
-);
+const channels = durableSetting<readonly FollowedChannel[]>(CHANNELS_KEY, {
+  empty: [],
+  read: listIn(entries =>
+    entries
+      .flatMap(({ id, title }) => (isChannelId(id) ? [{ id, title: textOf(title) || id, url: channelLink(id) }] : []))
+      .slice(0, MAX_FOLLOWED_CHANNELS),
+  ),
+});
 
-const feeds = storedList<ChannelFeed>(FEEDS_KEY, entries =>
+const keywords = durableSetting<readonly InterestKeyword[]>(INTEREST_KEYWORDS_KEY, {
+  empty: [],
+  read: listIn(entries =>
+    entries
+      .filter(({ label }) => textOf(label).trim())
+      .slice(0, MAX_FOLLOWED_CHANNELS)
+      .map(({ id, label, videoId, url, createdAt }) => ({
+        id: textOf(id) || textOf(label),
+        label: textOf(label),
+        videoId: textOf(videoId),
+        url: textOf(url),
+        createdAt: Number(createdAt) || 0,
+      })),
+  ),
+});
+
+const feedsIn = listIn(entries =>
   // One damaged feed casts doubt on all of them, and a refresh brings them back.
   entries.every(({ id }) => isChannelId(id)) ? entries.map(normalizeChannelFeed) : [],
 );
 
-const keywords = storedList<InterestKeyword>(INTEREST_KEYWORDS_KEY, entries =>
-  entries
-    .filter(({ label }) => textOf(label).trim())
-    .slice(0, MAX_FOLLOWED_CHANNELS)
-    .map(({ id, label, videoId, url, createdAt }) => ({
-      id: textOf(id) || textOf(label),
-      label: textOf(label),
-      videoId: textOf(videoId),
-      url: textOf(url),
-      createdAt: Number(createdAt) || 0,
-    })),
-);
+/** The feeds under the text that they were read from. Those that could not be stored are kept for this run. */
+let feeds: { text: string | undefined; list: readonly ChannelFeed[] } = { text: undefined, list: [] };
+
+function storedFeeds(): readonly ChannelFeed[] {
+  const text = readSettingText(FEEDS_KEY);
+  if (text !== feeds.text) feeds = { text, list: feedsIn(parseJson(text ?? '')) ?? [] };
+  return feeds.list;
+}
 
 /** The channels in the order in which they were followed. */
 export const followedChannels = channels.read;
@@ -95,66 +91,63 @@ export const followedChannel = (id: string | undefined): FollowedChannel | undef
 
 export function followedFeeds(): ChannelFeed[] {
   const ids = new Set(followedChannels().map(({ id }) => id));
-  return feeds.read().filter(({ id }) => ids.has(id));
+  return storedFeeds().filter(({ id }) => ids.has(id));
 }
 
 export function followedVideos(filter?: FeedFilter): FeedVideo[] {
   const ids = followedChannels().map(({ id }) => id);
-  return channelVideos(feeds.read(), ids, filter);
-}
-
-type Teller = Pick<RoomHost, 'toast'>;
-
-/** Stores the channels, which fails with a sentence, and their feeds, of whose failure a toast tells. */
-function persistChannels(
-  { toast }: Teller,
-  next: readonly FollowedChannel[],
-  fresh: readonly ChannelFeed[] = [],
-): void {
-  const kept = feeds.read().filter(({ id }) => !fresh.some(feed => feed.id === id));
-  const areChannelsStored = channels.write(next);
-  const areFeedsStored = feeds.write([...kept, ...fresh].filter(({ id }) => next.some(channel => channel.id === id)));
-  if (!areChannelsStored) throw new Error('채널 목록을 저장하지 못했어요.');
-  if (!areFeedsStored) toast('현재 영상 목록을 기기에 보관하지 못했어요. 다음 실행 때 새로고침해주세요.');
+  return channelVideos(storedFeeds(), ids, filter);
 }
 
 export const isFollowedListFull = (): boolean => followedChannels().length >= MAX_FOLLOWED_CHANNELS;
+
+type Teller = Pick<RoomHost, 'toast'>;
+
+/** Replaces the feeds of those channels that are still followed, and drops those of all others. A toast tells of a failure. */
+export function storeFeeds({ toast }: Teller, fresh: readonly ChannelFeed[] = []): void {
+  const kept = storedFeeds().filter(({ id }) => !fresh.some(feed => feed.id === id));
+  const list = [...kept, ...fresh].filter(({ id }) => followedChannel(id));
+  const isStored = writeSettingText(FEEDS_KEY, JSON.stringify(list));
+  feeds = { text: readSettingText(FEEDS_KEY), list };
+  if (!isStored) toast('현재 영상 목록을 기기에 보관하지 못했어요. 다음 실행 때 새로고침해주세요.');
+}
 
 /**
  * Follows the channel of a feed, and answers whether it is new. With a full list it fails with the given sentence. An
  * empty feed, as of a channel that couldn't be fetched, never replaces one with videos.
  */
-export function followFeed(teller: Teller, feed: ChannelFeed, whenFull: string): boolean {
+export async function followFeed(teller: Teller, feed: ChannelFeed, whenFull: string): Promise<boolean> {
   const { id, title, url } = feed;
-  const isNew = !followedChannel(id);
-  if (isNew && isFollowedListFull()) throw new Error(whenFull);
+  let isNew = false;
+  await channels.change(stored => {
+    isNew = !stored.some(channel => channel.id === id);
+    if (isNew && stored.length >= MAX_FOLLOWED_CHANNELS) throw new Error(whenFull);
+    return isNew ? [...stored, { id, title, url }] : stored;
+  });
   const hasBetter = !feed.items.length && followedFeeds().some(stored => stored.id === id && stored.items.length);
-  persistChannels(teller, [...followedChannels(), ...(isNew ? [{ id, title, url }] : [])], hasBetter ? [] : [feed]);
+  storeFeeds(teller, hasBetter ? [] : [feed]);
   return isNew;
 }
 
-/** Replaces the feeds of those channels that are still followed. */
-export function storeFeeds(teller: Teller, fresh: readonly ChannelFeed[]): void {
-  persistChannels(teller, followedChannels(), fresh);
-}
-
-export function unfollowChannel(teller: Teller, id: string): void {
-  const others = followedChannels().filter(channel => channel.id !== id);
-  persistChannels(teller, others);
+export async function unfollowChannel(teller: Teller, id: string): Promise<void> {
+  await channels.change(stored => stored.filter(channel => channel.id !== id));
+  storeFeeds(teller);
 }
 
 /** Removes the creator's own channels and, once on each device, the preset ones. */
-export function purgeOwnFollowedChannels({ neighbours, render }: RoomHost): void {
-  const workflow = neighbours.ifLoaded('workflow');
+export function purgeOwnFollowedChannels(host: RoomHost): void {
+  const workflow = host.neighbours.ifLoaded('workflow');
   // Where the flag can't be kept, the presets would be removed again and again.
   const dropsPresets = !readSettingText(PRESETS_PURGED_KEY) && writeSettingText(PRESETS_PURGED_KEY, '1');
   const isPreset = ({ id }: FollowedChannel) => RECOMMENDED_YOUTUBE_CHANNELS.some(preset => preset.id === id);
-  const all = followedChannels();
-  const kept = all.filter(channel => !workflow?.isMyChannelEntry(channel) && !(dropsPresets && isPreset(channel)));
-  if (kept.length === all.length) return;
-  channels.write(kept);
-  feeds.write(followedFeeds());
-  render();
+  const stays = (channel: FollowedChannel) =>
+    !workflow?.isMyChannelEntry(channel) && !(dropsPresets && isPreset(channel));
+  if (followedChannels().every(stays)) return;
+  // Nobody has asked for this, so nobody is told of a failure. The next drawing of the tab tries again.
+  void channels.change(stored => stored.filter(stays)).catch(() => undefined);
+  if (!followedChannels().every(stays)) return;
+  storeFeeds(host);
+  host.render();
 }
 
 /** The followed channel of this name. A name without letters or digits names none. */
@@ -173,20 +166,22 @@ export function findFollowedChannelForRecord(record: CatalogVideo): FollowedChan
 }
 
 /** Answers the new keyword, or the one that differs only in case; nothing for a blank text. A full list drops its oldest. */
-export function addInterestKeyword(text: string, { videoId = '', url = '' } = {}): InterestKeyword | undefined {
+export async function addInterestKeyword(
+  text: string,
+  { videoId = '', url = '' } = {},
+): Promise<InterestKeyword | undefined> {
   const label = cutText(text.trim(), 80);
   if (!label) return undefined;
-  const existing = followedKeywords().find(keyword => keyword.label.toLocaleLowerCase() === label.toLocaleLowerCase());
-  if (existing) return existing;
   const createdAt = Date.now();
   const id = `kw_${createdAt.toString(36)}_${Math.random().toString(36).slice(2, 6).padEnd(4, '0')}`;
-  const keyword = { id, label, videoId, url, createdAt };
-  keywords.write([keyword, ...followedKeywords()].slice(0, MAX_FOLLOWED_CHANNELS));
+  const fresh: InterestKeyword = { id, label, videoId, url, createdAt };
+  let keyword = fresh;
+  await keywords.change(stored => {
+    keyword = stored.find(known => known.label.toLocaleLowerCase() === label.toLocaleLowerCase()) ?? fresh;
+    return keyword === fresh ? [fresh, ...stored].slice(0, MAX_FOLLOWED_CHANNELS) : stored;
+  });
   return keyword;
 }
 
-export function removeInterestKeyword(id: string): void {
-  const all = followedKeywords();
-  const others = all.filter(keyword => keyword.id !== id);
-  if (others.length < all.length) keywords.write(others);
-}
+export const removeInterestKeyword = (id: string): Promise<void> =>
+  keywords.change(stored => stored.filter(keyword => keyword.id !== id));

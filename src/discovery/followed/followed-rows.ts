@@ -30,20 +30,24 @@ function channelManageSheet(host: RoomHost, options: SheetOptions = {}): void {
   host.sheet('관심 채널 · 키워드 관리', content, { ...options, reopen: again => channelManageSheet(host, again) });
 }
 
-/** Removes an interest and repaints what shows it, also when the list could not be stored. */
-function removeInterest(host: RoomHost, button: HTMLElement, remove: () => void): void {
+/** Removes an interest. What shows the lists is repainted at once, and again when the removal could not be kept. */
+async function removeInterest(host: RoomHost, button: HTMLElement, remove: () => Promise<void>): Promise<void> {
   const holder = button.closest<HTMLElement>('[tabindex]');
-  try {
-    remove();
-  } finally {
+  const repaint = () => {
     if (holder?.id === 'channel-manage') patchMarkup(holder, manageSheetMarkup());
     host.render();
-  }
+  };
+  const removing = remove();
+  repaint();
+  await removing.catch(error => {
+    repaint();
+    throw error;
+  });
 }
 
-function unfollow(host: RoomHost, channelId: string, button: HTMLElement): void {
+async function unfollow(host: RoomHost, channelId: string, button: HTMLElement): Promise<void> {
   if (feed.channel === channelId) feed.channel = 'all';
-  removeInterest(host, button, () => unfollowChannel(host, channelId));
+  await removeInterest(host, button, () => unfollowChannel(host, channelId));
 }
 
 function addedSentence({ kind, title }: AddedInterest): string {
@@ -107,12 +111,12 @@ export function followedRows(host: DiscoveryHost): Required<Rows> {
       }),
       onHook('data-interest-search', text => searchOnFindPage(host, text), { allowEmpty: true }),
       onHook('data-channel-remove', (id, button) => unfollow(host, id, button)),
-      onHook('data-channel-remove-inline', (id, button) => {
-        unfollow(host, id, button);
+      onHook('data-channel-remove-inline', async (id, button) => {
+        await unfollow(host, id, button);
         host.toast('관심 채널에서 삭제했어요.');
       }),
-      onHook('data-keyword-remove', (id, button) => {
-        removeInterest(host, button, () => removeInterestKeyword(id));
+      onHook('data-keyword-remove', async (id, button) => {
+        await removeInterest(host, button, () => removeInterestKeyword(id));
         host.toast('관심 키워드를 삭제했어요.');
       }),
       onHook('data-feed-sort', sort => show({ sort: sort === 'views' ? sort : 'new', limit: FEED_PAGE_SIZE })),

@@ -1,6 +1,7 @@
 import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { deviceWith, network, video } from '../../catalog/testing';
 import type { FollowedChannel } from '../../model/sources';
+import { isAside } from '../../shared/durable-setting';
 import type { RoomHost } from '../../shared/room';
 import {
   addInterestKeyword,
@@ -10,6 +11,7 @@ import {
   followedChannels,
   followedFeeds,
   followedKeywords,
+  INTEREST_KEYWORDS_KEY,
   purgeOwnFollowedChannels,
   unfollowChannel,
 } from '../core/followed-store';
@@ -75,18 +77,31 @@ test('two follows at once stop at the limit, and so does a video link', async ()
   expect(followedChannels()).toHaveLength(50);
 });
 
-test("a write keeps what another window has stored, and a full store doesn't bring a removed channel back", async () => {
+test('a write keeps what another window has stored, and a full store confirms nothing', async () => {
   network();
   await addInterestEntry(host, channelId(1));
   storeChannels([...followedChannels(), { id: channelId(9), title: '다른 창' }, { id: 'UCshort' }]);
   await addInterestEntry(host, channelId(2));
   expect(titles()).toEqual(['느린 부엌', '다른 창', '골목 산책자']);
-  const full = vi.spyOn(Storage.prototype, 'setItem').mockImplementation(() => {
+  const full = vi.spyOn(IDBObjectStore.prototype, 'put').mockImplementation(() => {
     throw new DOMException('Full', 'QuotaExceededError');
   });
   onTestFinished(() => full.mockRestore());
-  expect(() => unfollowChannel(host, channelId(9))).toThrow('채널 목록을 저장하지 못했어요.');
-  expect(titles()).toEqual(['느린 부엌', '골목 산책자']);
+  for (const change of [
+    () => unfollowChannel(host, channelId(9)),
+    () => addInterestEntry(host, channelId(4)),
+    () => addInterestEntry(host, '발라드'),
+  ]) {
+    await expect(change()).rejects.toThrow('기기 저장 공간이 부족');
+  }
+  expect([titles(), followedKeywords()]).toEqual([['느린 부엌', '다른 창', '골목 산책자'], []]);
+});
+
+test('a damaged list lies aside before the next entry takes its place', async () => {
+  localStorage.setItem(INTEREST_KEYWORDS_KEY, '[{"id":"a","label":"재즈"');
+  await addInterestKeyword('발라드');
+  expect(followedKeywords().map(({ label }) => label)).toEqual(['발라드']);
+  expect(await isAside(INTEREST_KEYWORDS_KEY)).toBe(true);
 });
 
 test('a feed that fails is kept and named, and a channel removed meanwhile stays away', async () => {
@@ -95,7 +110,7 @@ test('a feed that fails is kept and named, and a channel removed meanwhile stays
   storeChannels([lost, { id: channelId(1) }, { id: channelId(2) }]);
   localStorage.setItem(FEEDS_KEY, JSON.stringify([{ ...lost, items: [video('old')] }]));
   const refreshing = refreshChannels(host);
-  unfollowChannel(host, channelId(2));
+  await unfollowChannel(host, channelId(2));
   await refreshing;
   expect(feed.errors).toEqual(['먼 채널 확인 실패']);
   expect(followedFeeds().map(({ items }) => items.length)).toEqual([1, 8]);
@@ -111,10 +126,10 @@ test('a name without letters matches no record', () => {
   expect(findFollowedChannelForRecord(video('a', { channel: '골목산책자!' }))?.id).toBe(channelId(2));
 });
 
-test('keywords differ by more than case, and the oldest gives way', () => {
-  const first = addInterestKeyword('Jazz');
-  expect(addInterestKeyword('JAZZ')).toEqual(first);
-  for (let count = 0; count < 50; count++) addInterestKeyword(`말 ${count}`);
+test('keywords differ by more than case, and the oldest gives way', async () => {
+  const first = await addInterestKeyword('Jazz');
+  expect(await addInterestKeyword('JAZZ')).toEqual(first);
+  for (let count = 0; count < 50; count++) await addInterestKeyword(`말 ${count}`);
   expect([followedKeywords().length, followedKeywords().at(-1)?.label]).toEqual([50, '말 0']);
 });
 

@@ -100,15 +100,15 @@ async function addByVideo(host: RoomHost, videoId: string): Promise<AddedInteres
   return addKeyword(label, { videoId, url });
 }
 
-function addChannel(host: RoomHost, found: ChannelFeed): AddedInterest {
-  followFeed(host, found, TOO_MANY_TO_ADD);
+async function addChannel(host: RoomHost, found: ChannelFeed): Promise<AddedInterest> {
+  await followFeed(host, found, TOO_MANY_TO_ADD);
   feed.hasTried = true;
   feed.channel = 'all';
   return { kind: 'channel', title: found.title };
 }
 
-function addKeyword(...given: Parameters<typeof addInterestKeyword>): AddedInterest {
-  const keyword = addInterestKeyword(...given);
+async function addKeyword(...given: Parameters<typeof addInterestKeyword>): Promise<AddedInterest> {
+  const keyword = await addInterestKeyword(...given);
   if (!keyword) throw new Error('키워드를 확인해주세요.');
   return { kind: 'keyword', title: keyword.label };
 }
@@ -141,7 +141,7 @@ export async function followChannelFromVideoRecord(
   }
 
   const { id, title, url } = found;
-  const isNew = followFeed(host, found, TOO_MANY_TO_FOLLOW);
+  const isNew = await followFeed(host, found, TOO_MANY_TO_FOLLOW);
   feed.hasTried = true;
   host.render();
   host.toast(isNew ? `‘${title}’ 채널을 관심채널로 등록했어요!` : `‘${title}’ 채널 정보를 업데이트했어요.`);
@@ -170,14 +170,10 @@ export async function refreshChannels(host: RoomHost): Promise<void> {
   feed.errors = channels
     .filter(({ id }, index) => !fetched[index] && followedChannel(id))
     .map(({ title }) => `${title} 확인 실패`);
-  try {
-    storeFeeds(
-      host,
-      fetched.filter(fresh => fresh !== undefined),
-    );
-  } catch {
-    host.toast('관심 채널을 기기에 보관하지 못했어요.');
-  }
+  storeFeeds(
+    host,
+    fetched.filter(fresh => fresh !== undefined),
+  );
   feed.busy = false;
   renderFindPage(host);
 }
