@@ -150,7 +150,8 @@ test('a phone searches live without its server, follows handles and shared links
   await enterAddress(visitor, catalog.url);
   await putIntoPhone(visitor);
   const page = await openStudio(visitor, '#discover');
-  await page.waitForFunction(() => localStorage.getItem('kovimbra-phone-catalog-queue-v1'));
+  // What the phone collects by itself takes the place of the examples.
+  await page.waitForSelector('[data-catalog-metadata^="sim"]');
   await search(page, '김치찌개');
   expect((await titles(page))[0]).toContain('김치찌개');
 

@@ -38,7 +38,7 @@ test('a write that fails leaves store, state and copy as they were', async () =>
     return put.apply(this, given);
   });
   const page = [video('new'), video('last', { title: 'too much' })];
-  await expect(applyCatalog(page, { cursor: 9 }, { reset: true })).rejects.toThrow('Full');
+  await expect(applyCatalog(page, { cursor: 9 }, { reset: true })).rejects.toThrow('수집 자료를 저장하지 못했어요.');
   full.mockRestore();
   expect(namesOf(await allCatalog())).toEqual(['kept']);
   expect(await catalogState()).toEqual({ cursor: 0 });

@@ -51,7 +51,8 @@ interface WriteNotice {
 const READ_SLICE = 500;
 /** So many records are handed to the database in one task, so that typing goes on between them. */
 const WRITE_SLICE = 50;
-const WRITE_FAILED = '수집 자료를 저장하지 못했어요.';
+/** The sentence of a write that failed. It tells a full store from a server that doesn't answer. */
+export const NOT_STORED = '수집 자료를 저장하지 못했어요.';
 
 const openDatabase = onDeviceDatabase<CatalogSchema>('kovimbra-catalog', 1, database => {
   database.createObjectStore('videos', { keyPath: 'id' });
@@ -149,24 +150,20 @@ async function write(
   nextState: (stored: CatalogSyncState) => CatalogSyncState,
   notice: Omit<WriteNotice, 'ids'>,
 ): Promise<void> {
-  await transact(
-    await open(),
-    ['videos', 'meta'],
-    'readwrite',
-    async transaction => {
-      const videos = transaction.objectStore('videos');
-      const meta = transaction.objectStore('meta');
-      if (notice.reset) await videos.clear();
-      // The state goes first, which also ends the task that has parsed and checked the records.
-      await meta.put(nextState((await meta.get('sync')) ?? { cursor: 0 }), 'sync');
-      for (const [index, item] of items.entries()) {
-        // A put that fails aborts the transaction, so only the last of a slice needs a promise.
-        if ((index + 1) % WRITE_SLICE) unwrap(videos).put(item);
-        else await videos.put(item);
-      }
-    },
-    WRITE_FAILED,
-  );
+  await transact(await open(), ['videos', 'meta'], 'readwrite', async transaction => {
+    const videos = transaction.objectStore('videos');
+    const meta = transaction.objectStore('meta');
+    if (notice.reset) await videos.clear();
+    // The state goes first, which also ends the task that has parsed and checked the records.
+    await meta.put(nextState((await meta.get('sync')) ?? { cursor: 0 }), 'sync');
+    for (const [index, item] of items.entries()) {
+      // A put that fails aborts the transaction, so only the last of a slice needs a promise.
+      if ((index + 1) % WRITE_SLICE) unwrap(videos).put(item);
+      else await videos.put(item);
+    }
+  }).catch(cause => {
+    throw new Error(NOT_STORED, { cause });
+  });
   remember(items, notice.reset);
   if (items.length || notice.reset) windows.postMessage({ ...notice, ids: items.map(({ id }) => id) });
 }

@@ -1,5 +1,7 @@
 import { type CatalogVideo, normalizeCatalogVideo } from '../model/catalog-video';
+import { isTopic } from './catalog-data';
 import { storedVideo } from './catalog-store';
+import { joinWords } from './record-facts';
 
 // Records as they come from the server and the phone.
 
@@ -18,15 +20,35 @@ function says(row: CatalogVideo, field: keyof CatalogVideo): boolean {
   return Array.isArray(value) ? value.length > 0 : value !== '' && value !== null && value !== undefined;
 }
 
+/** How a live search came upon a row. */
+export interface Finding {
+  query: string;
+  country: string;
+  /** The topic that was searched in. */
+  topic?: string;
+  /** When it was seen, and by whom. These take the place of what is stored. */
+  stamps?: Partial<CatalogVideo>;
+}
+
 /**
  * A row of a live search over the stored record of its video. Such a row has no licence, date or description, and the
- * server would never send them again. The store must have been read.
+ * server would never send them again; and a search says of a video only what nobody knew. The store must have been read.
  */
-export function overStored(row: CatalogVideo): CatalogVideo {
+export function overStored(row: CatalogVideo, finding?: Finding): CatalogVideo {
   const stored = storedVideo(row.id);
-  if (!stored) return row;
   const fields = Object.entries(row).filter(
     ([field]) => says(row, field as keyof CatalogVideo) && says(row, figureOfLabel[field] ?? 'id'),
   );
-  return { ...stored, ...Object.fromEntries(fields) };
+  const video: CatalogVideo = stored ? { ...stored, ...Object.fromEntries(fields) } : row;
+  if (!finding) return video;
+  const { query, country, topic, stamps } = finding;
+  const regions = new Set([country, ...(video.collectionRegions ?? []), video.collectionRegion || country]);
+  return {
+    ...video,
+    ...stamps,
+    categoryId: video.categoryId || (isTopic(topic) ? topic : ''),
+    collectionQuery: joinWords(stored?.collectionQuery, row.collectionQuery, query),
+    collectionRegion: country,
+    collectionRegions: [...regions],
+  };
 }

@@ -54,6 +54,11 @@ export function subjectText({ title, channel, collectionQuery, description }: Ca
   return [title, channel, collectionQuery, description].join(' ');
 }
 
+/** The words of all texts, each once, in the order in which they first occur. */
+export function joinWords(...texts: (string | undefined)[]): string {
+  return [...new Set(texts.join(' ').split(/\s+/).filter(Boolean))].join(' ');
+}
+
 let rememberedTests = 0;
 
 /** A costly test whose answer is kept with each record. There is room for 30 of them. */

@@ -31,6 +31,7 @@ test('the status line gives up at its deadline, and a late status never covers a
     configured: true,
     address: '',
     online: false,
+    isFull: false,
     total: 1200,
     syncedAt: 0,
   });
@@ -39,6 +40,8 @@ test('the status line gives up at its deadline, and a late status never covers a
   expect(line()).toContain('자동 연결을 다시 시도하고 있어요.');
   await open(status);
   expect(line()).toContain('현재 저장 자료 1200개 · 자동 재연결 중 · 받은 자료 사용\n아직 동기화하지 않았어요.');
+  await open(Promise.resolve({ ...(await status), online: true, isFull: true }));
+  expect(line()).toContain('1200개 · 수집 자료를 저장하지 못했어요.');
   const shown = open(status);
   updateCatalogConnection(dialog, '확인 중');
   await shown;

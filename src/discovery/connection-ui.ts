@@ -1,6 +1,6 @@
-import type { CatalogSchedule } from '../catalog/catalog-store';
+import { type CatalogSchedule, NOT_STORED } from '../catalog/catalog-store';
 import { type CatalogApiStatus, configureYoutubeApi, youtubeApiStatus } from '../catalog/server/catalog-connection';
-import { chosenCatalogAddress, DEFAULT_CATALOG_SERVER } from '../catalog/server/catalog-request';
+import { chosenCatalogAddress, DEFAULT_CATALOG_SERVER } from '../catalog/server/current-server';
 import { raceAbort } from '../shared/abort';
 import { html, type Markup, partOf } from '../shared/html';
 import { type RoomHost, type SheetOptions, whileBusy } from '../shared/room';
@@ -50,9 +50,10 @@ export function catalogScheduleText(schedule: CatalogSchedule = {}): string {
     .join('. ');
 }
 
-function statusText({ total, online, syncedAt }: CatalogApiStatus): string {
+function statusText({ total, online, isFull, syncedAt }: CatalogApiStatus): string {
+  const connection = online ? '서버 자동 연결됨' : '자동 재연결 중 · 받은 자료 사용';
   return [
-    `현재 저장 자료 ${total}개 · ${online ? '서버 자동 연결됨' : '자동 재연결 중 · 받은 자료 사용'}`,
+    `현재 저장 자료 ${total}개 · ${isFull ? NOT_STORED : connection}`,
     syncedAt ? `마지막 동기화 ${new Date(syncedAt).toLocaleString('ko-KR')}` : '아직 동기화하지 않았어요.',
     '앱 실행·복귀 시 자동으로 연결하고 새 자료를 받습니다.',
   ].join('\n');
@@ -131,7 +132,7 @@ export function changeServerAddress(host: RoomHost, form: HTMLFormElement, field
     errorLine.textContent = sentence;
     updateCatalogConnection(
       ownSheet(),
-      '입력한 주소 연결 실패 · 기존 서버로 자동 연결을 유지합니다. 받은 자료는 보존됩니다.',
+      `${sentence === NOT_STORED ? sentence : '입력한 주소 연결 실패'} · 기존 서버로 자동 연결을 유지합니다. 받은 자료는 보존됩니다.`,
     );
   }
   errorLine.textContent = '';

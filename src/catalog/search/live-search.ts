@@ -1,10 +1,9 @@
 import { searchNativeYouTubeMetadata } from '../../bridge/originals';
 import { isNative } from '../../bridge/plugins';
 import type { CatalogVideo } from '../../model/catalog-video';
-import { isTopic } from '../catalog-data';
 import { addToCatalog, loadCatalog, storedVideo } from '../catalog-store';
 import { overStored, receivedVideos } from '../received-videos';
-import { joinWords, PHONE_LIVE_SOURCE } from '../seeds/seed-merge';
+import { PHONE_LIVE_SOURCE } from '../seeds/seed-merge';
 import { requestCatalogServer } from '../server/catalog-request';
 import { DEFAULT_LIVE_KEYWORDS, TOPIC_LIVE_KEYWORDS } from '../words';
 
@@ -60,22 +59,19 @@ export async function livePhoneSearch(request: LiveQuery): Promise<LiveSearchRes
 
   await loadCatalog();
   const now = Date.now();
-  const items = rows.map((row, index): CatalogVideo => {
+  const items = rows.map((row, index) => {
     const stored = storedVideo(row.id);
     const lead = rows.length - index;
     const firstSeenAt = anchor ? stored?.firstSeenAt || anchor - (index + 1) * 1000 : now + lead * 1000;
-    return {
-      ...overStored(row),
+    const stamps: Partial<CatalogVideo> = {
       source: PHONE_LIVE_SOURCE,
-      ...(isTopic(topic) && { categoryId: topic }),
-      collectionQuery: joinWords(stored?.collectionQuery, row.collectionQuery, query),
-      collectionRegion: country,
       firstSeenAt,
       lastSeenAt: anchor ? stored?.lastSeenAt || firstSeenAt : now,
       checkedAt: now,
       ...(typeof row.views === 'number' && { metadataCheckedAt: now }),
       revision: now + lead,
     };
+    return overStored(row, { query, country, topic, stamps });
   });
   await addToCatalog(items, { syncedAt: now });
   return { items, hasNextPage };
@@ -84,7 +80,7 @@ export async function livePhoneSearch(request: LiveQuery): Promise<LiveSearchRes
 /** What the server's live search finds for a browser, stored. */
 export async function liveServerSearch(query: string): Promise<CatalogVideo[]> {
   const reply = await requestCatalogServer('live-search', { q: query, limit: LIMIT }, { timeout: 5500 });
-  const items = receivedVideos(reply.items).map(overStored);
+  const items = receivedVideos(reply.items).map(row => overStored(row));
   if (items.length) await addToCatalog(items, { syncedAt: Date.now() });
   return items;
 }

@@ -1,4 +1,4 @@
-import { beforeEach, expect, test } from 'vitest';
+import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { installPhone, type Phone, PhoneError } from '../../../simulator/phone/install';
 import { allCatalog, storedVideo } from '../catalog-store';
 import { deviceWith, network, video } from '../testing';
@@ -6,6 +6,8 @@ import { deviceWith, network, video } from '../testing';
 let phone: Phone = installPhone();
 const { moreYoutube, searchYoutube } = await import('./search-session');
 const { requestVideoMetadata } = await import('./video-metadata');
+const { receiveCatalogUpdates } = await import('../server/catalog-connection');
+const { DEFAULT_CATALOG_SERVER } = await import('../server/current-server');
 const { syncCatalog, syncSettled } = await import('../server/catalog-sync');
 const { collectPhoneCatalogSlot, PHONE_QUEUE_KEY, phoneCatalogSlotKey } = await import('../server/phone-slots');
 
@@ -59,12 +61,14 @@ test('a thin row keeps what the server had said of its video', async () => {
     publishedAt: '2026-01-01',
     duration: 186,
     durationLabel: '3:06',
+    categoryId: '26',
   } as const;
-  await deviceWith([{ ...known, collectionQuery: '집밥' }]);
+  await deviceWith([{ ...known, collectionQuery: '집밥', collectionRegion: 'US' }]);
   const row = { id: known.id, title: '달걀', views: 7, duration: 0, durationLabel: '0:00', publishedAt: '' };
   phone.script('YouTubeOriginal', 'searchMetadata', () => ({ items: [row, { title: 'no id' }, video('standard')] }));
-  const { items } = await searchYoutube({ query: '달걀', ccOnly: true });
-  expect(items).toMatchObject([{ ...known, views: 7, collectionQuery: '집밥 달걀' }]);
+  const { items } = await searchYoutube({ query: '달걀', ccOnly: true, topic: '10' });
+  expect(items).toMatchObject([{ ...known, views: 7, collectionQuery: '집밥 달걀', collectionRegions: ['KR', 'US'] }]);
+  expect(storedVideo(video('standard').id)?.categoryId).toBe('10');
   await collectPhoneCatalogSlot();
   expect(storedVideo(known.id)).toMatchObject(known);
 });
@@ -82,8 +86,8 @@ test('the search that started last gets the next page, also when an older one en
   expect((await moreYoutube({})).items).toHaveLength(20);
 });
 
-test('a slot is collected once while the server is away, and delivered when it is back', async () => {
-  const { serve, asked } = network();
+test('a slot is collected once while the server is away, and delivered to a catalog server alone', async () => {
+  const { serve, servers } = network();
   await deviceWith();
   expect(['07:29', '07:30', '15:00'].map(time => phoneCatalogSlotKey(Date.parse(`2026-12-26T${time}Z`)))).toEqual([
     '2026-12-26T16:00',
@@ -92,13 +96,27 @@ test('a slot is collected once while the server is away, and delivered when it i
   ]);
   for (const slotKey of ['first', 'first', 'second']) await collectPhoneCatalogSlot({ slotKey });
   expect(searches()).toHaveLength(24);
-  // Each round ended at the first slot, which got no answer.
-  expect(asked).toHaveLength(2);
 
+  const says = () => ({ body: {} });
+  servers.set(DEFAULT_CATALOG_SERVER, {
+    routes: { 'GET /api/catalog/status': says, 'POST /api/catalog/phone-sync': says },
+  });
+  await expect(syncCatalog()).rejects.toThrow('자료 동기화 응답을 확인해주세요.');
+  expect(queue()).toHaveLength(2);
   const server = serve();
   await syncCatalog();
   expect(server.slots).toMatchObject([{ slotKey: 'first', items: { length: 180 } }, { slotKey: 'second' }]);
   expect(queue()).toEqual([]);
+});
+
+test('what the phone collects by itself is told, so that it takes the place of the examples', async () => {
+  network();
+  await deviceWith();
+  const end = new AbortController();
+  onTestFinished(() => end.abort());
+  const hear = vi.fn();
+  receiveCatalogUpdates(hear, end.signal);
+  await expect.poll(() => hear.mock.lastCall).toMatchObject([{ metadataOnly: false, items: { length: 180 } }]);
 });
 
 test('the queue leaves room for the projects, and a failed search queues nothing', async () => {

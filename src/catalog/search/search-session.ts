@@ -15,9 +15,9 @@ import {
 import { allCatalog, type CatalogSchedule, type CatalogSyncState, catalogState, loadCatalog } from '../catalog-store';
 import { factsOf, type RecordFacts } from '../record-facts';
 import { searchableCatalog } from '../seeds/offline-catalog';
-import { syncAndTell, untilAddressChange } from '../server/catalog-connection';
-import { isCatalogOnline } from '../server/catalog-request';
+import { syncAndTell } from '../server/catalog-connection';
 import { syncCatalog } from '../server/catalog-sync';
+import { isCatalogOnline, untilAddressChange } from '../server/current-server';
 import {
   buildRelatedDomainPool,
   extractSearchContinuationPlan,
@@ -55,6 +55,8 @@ interface LiveProgress {
   page: number;
   topicStep: number;
   expandStep: number;
+  /** The keywords that a browser has asked the server for. That search has no further pages. */
+  asked: Set<string>;
   primaryHasMore: boolean;
   hasMore: boolean;
 }
@@ -136,6 +138,7 @@ export async function searchYoutube(given: CatalogQueryOptions, mode: RefreshMod
     page: 0,
     topicStep: 0,
     expandStep: 0,
+    asked: new Set(),
     primaryHasMore: isNative(),
     hasMore: isNative() || (canContinue && isCatalogOnline()),
   };
@@ -262,12 +265,16 @@ async function continueOnPhone(session: CatalogSearchSession, catalog: readonly 
   live.hasMore = items.length > 0 || step < 5 * keywords.length;
 }
 
-async function continueInBrowser({ live, plan }: CatalogSearchSession): Promise<void> {
-  const { continuationQueries: queries } = plan;
-  const query = queries[live.expandStep++ % queries.length];
-  const items = query ? await liveServerSearch(query) : [];
-  live.expandedItems = live.expandedItems.concat(items);
-  live.hasMore = items.length > 0 && live.expandStep < 4 * queries.length;
+/** Asks the server's live search for one keyword after another, each once, until it finds something to show. */
+async function continueInBrowser(session: CatalogSearchSession): Promise<void> {
+  const { live } = session;
+  const left = () => session.plan.continuationQueries.filter(query => !live.asked.has(query));
+  for (const query of left()) {
+    live.asked.add(query);
+    live.expandedItems = live.expandedItems.concat(await liveServerSearch(query));
+    if (unshownOf(session, listOf(session)).length) break;
+  }
+  live.hasMore = left().length > 0;
 }
 
 /** The first page of a search of the device's catalog alone. It leaves the current search as it is. */

@@ -1,7 +1,7 @@
 import { beforeEach, expect, test } from 'vitest';
 import { videoSite } from '../../../simulator/site/site';
 import { addToCatalog, storedVideo } from '../catalog-store';
-import { clearYoutubeApi } from '../server/catalog-connection';
+import { clearYoutubeApi, configureYoutubeApi } from '../server/catalog-connection';
 import { syncCatalog, syncSettled } from '../server/catalog-sync';
 import { deviceWith, namesOf, network, video } from '../testing';
 import { MUSIC_CONTINUATION_QUERIES } from '../words';
@@ -39,6 +39,7 @@ test('pages never repeat a video, whatever is stored between them', async () => 
   const first = await searchYoutube(options);
   await addToCatalog([video('newest', { title: '연예인', firstSeenAt: 5000 })]);
   await expect(moreYoutube({ topic: 'all', query: '연애인' })).rejects.toThrow('검색 조건을 바꿨어요.');
+  await expect(configureYoutubeApi('https://away.example')).rejects.toThrow('자료 서버에 연결하지 못했어요.');
   const second = await moreYoutube(options);
   expect(first).toMatchObject({ hasMore: true, matched: 30, total: 30, query: '연애인' });
   expect(namesOf(second.items)).toEqual(['newest', ...namesOf(crowd(30).slice(20))]);
@@ -72,16 +73,24 @@ test('interests pad a search with related videos, but never against the licence 
   expect(await found(true)).toEqual(['free']);
 });
 
-test('a browser goes on through the live search of its server, and keeps what that finds', async () => {
+test('a browser asks the live search of its server for each keyword once, and no press brings nothing', async () => {
   const server = network().serve(undefined, videoSite({ size: 300 }));
   server.rebuild([]);
   server.add(video('ballad', { title: '발라드' }));
   await deviceWith();
   await syncCatalog();
-  expect(await searchYoutube({ query: '발라드' })).toMatchObject({ matched: 1, hasMore: true, offline: false });
-  const { items } = await moreYoutube({ query: '발라드' });
-  expect(items).toHaveLength(20);
-  expect(items.every(({ id }) => storedVideo(id))).toBe(true);
+  let page = await searchYoutube({ query: '발라드' });
+  expect(page).toMatchObject({ matched: 1, hasMore: true, offline: false });
+  const pages = [];
+  while (page.hasMore) {
+    page = await moreYoutube({ query: '발라드' });
+    pages.push(page.items);
+  }
+  expect(pages.slice(0, -1).filter(({ length }) => !length)).toEqual([]);
+  expect(pages[0]?.every(({ id }) => storedVideo(id))).toBe(true);
+  const asked = server.requests.filter(request => request.includes('live-search'));
+  const { length } = extractSearchContinuationPlan({ query: '발라드' }).continuationQueries;
+  expect([asked.length, new Set(asked).size]).toEqual([length, length]);
 });
 
 test('counts come from the device when it has them all, and an example is never asked for', async () => {

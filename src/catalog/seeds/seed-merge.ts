@@ -1,14 +1,10 @@
 import type { CatalogVideo } from '../../model/catalog-video';
+import { joinWords } from '../record-facts';
 
 /** The `source` of what the phone's live search has found. */
 export const PHONE_LIVE_SOURCE = 'phone-live-search';
 
 export type MergeInput = readonly (CatalogVideo | null | undefined)[] | null;
-
-/** The words of all texts, each once, in the order in which they first occur. */
-export function joinWords(...texts: (string | undefined)[]): string {
-  return [...new Set(texts.join(' ').split(/\s+/).filter(Boolean))].join(' ');
-}
 
 /** A stored record over the one that holds its place: what the stored one doesn't know stays as it was held. */
 function overlay(held: CatalogVideo, stored: CatalogVideo): CatalogVideo {

@@ -1,8 +1,10 @@
+import type { CatalogVideo } from '../../model/catalog-video';
 import { onAbort, pause, raceAbort } from '../../shared/abort';
 import { SERVER_KEY, serverAddress } from '../../shared/server-address';
-import { allCatalog, type CatalogSchedule, catalogState, onSyncInOtherWindow } from '../catalog-store';
-import { beginTrial, catalogAddress, endTrial, forgetAddress, requestCatalogServer } from './catalog-request';
-import { ADDRESS_CHANGED, type CatalogUpdate, syncCatalog, syncSettled, updateOf } from './catalog-sync';
+import { allCatalog, type CatalogSchedule, catalogState, NOT_STORED, onSyncInOtherWindow } from '../catalog-store';
+import { requestCatalogServer } from './catalog-request';
+import { type CatalogUpdate, changeServer, syncCatalog, updateOf } from './catalog-sync';
+import { catalogAddress, currentStay, leaveServer, returnToDefaultServer } from './current-server';
 import { collectPhoneCatalogSlot } from './phone-slots';
 
 // The standing connection: a long poll while the app is in sight, and the change to another server.
@@ -11,6 +13,8 @@ export interface CatalogApiStatus {
   configured: true;
   address: string;
   online: boolean;
+  /** The server answered, but its records could not be stored. */
+  isFull: boolean;
   /** The number of records that the device holds. */
   total: number;
   /** The time of the last synchronisation; 0 when there was none. */
@@ -23,18 +27,6 @@ const WAIT_TIMEOUT_MS = 30_000;
 const RETRY_MS = 15_000;
 
 let listener: (update: CatalogUpdate) => void = () => {};
-/** This controller aborts when the address changes, and with it the loop and the search session that belong to the old one. */
-let addressInUse = new AbortController();
-/** The signal of the loop that is running. */
-let watching: AbortSignal | undefined;
-
-/** A signal that aborts when the server's address is changed. */
-export const untilAddressChange = (): AbortSignal => addressInUse.signal;
-
-function leaveAddress(): void {
-  addressInUse.abort();
-  addressInUse = new AbortController();
-}
 
 /** Synchronises, and tells the listener if anything came. One update can reach it twice. */
 export async function syncAndTell(): Promise<void> {
@@ -55,17 +47,19 @@ async function awaitChange(signal: AbortSignal): Promise<boolean> {
 }
 
 async function watchCatalogServer(): Promise<void> {
-  const { signal } = addressInUse;
-  if (watching === signal) return;
-  watching = signal;
+  const stay = currentStay();
+  const { signal } = stay.left;
+  if (stay.isWatched) return;
+  stay.isWatched = true;
   while (!document.hidden && !signal.aborted) {
     const goesOn = await awaitChange(signal).catch(async () => {
-      if (!signal.aborted) await collectPhoneCatalogSlot().catch(() => undefined);
+      const tell = (items: CatalogVideo[]) => listener(updateOf(items));
+      if (!signal.aborted) await collectPhoneCatalogSlot({ tell }).catch(() => undefined);
       return false;
     });
     if (!goesOn) await pause(RETRY_MS, signal).catch(() => undefined);
   }
-  if (watching === signal) watching = undefined;
+  stay.isWatched = false;
 }
 
 function resumeCatalogSync(): void {
@@ -76,7 +70,7 @@ function resumeCatalogSync(): void {
 
 function followOtherAddress({ key }: StorageEvent): void {
   if (key !== SERVER_KEY) return;
-  leaveAddress();
+  leaveServer();
   void watchCatalogServer();
 }
 
@@ -87,40 +81,30 @@ export function receiveCatalogUpdates(hear: typeof listener, signal?: AbortSigna
   document.addEventListener('visibilitychange', resumeCatalogSync, { signal });
   window.addEventListener('online', resumeCatalogSync, { signal });
   window.addEventListener('storage', followOtherAddress, { signal });
-  if (signal) onAbort(signal, leaveAddress);
+  if (signal) onAbort(signal, leaveServer);
   resumeCatalogSync();
 }
 
 /** Synchronises, and says how things stand. */
 export async function youtubeApiStatus(): Promise<CatalogApiStatus> {
-  const online = await syncAndTell().then(
-    () => true,
-    () => false,
-  );
+  const failure: unknown = await syncAndTell().catch(error => error);
+  const isFull = failure instanceof Error && failure.message === NOT_STORED;
   const { syncedAt = 0, status } = await catalogState();
   const total = (await allCatalog()).length;
   const { schedule, lastJob } = status ?? {};
-  return { configured: true, address: catalogAddress(), online, total, syncedAt, schedule, lastJob };
+  const online = !failure || isFull;
+  return { configured: true, address: catalogAddress(), online, isFull, total, syncedAt, schedule, lastJob };
 }
 
 /** Moves to the server that the creator has entered. If that fails, address and catalog stay as they were. */
 export async function configureYoutubeApi(text: string): Promise<void> {
-  const origin = serverAddress(text.trim());
-  beginTrial(origin);
-  leaveAddress();
-  try {
-    await syncSettled();
-    const { state } = await syncCatalog();
-    if (state.server !== origin) throw new Error(ADDRESS_CHANGED);
-  } finally {
-    endTrial(origin);
-    void watchCatalogServer();
-  }
+  await changeServer(serverAddress(text.trim()));
+  void watchCatalogServer();
 }
 
 /** Returns to the default server. */
 export function clearYoutubeApi(): void {
-  forgetAddress();
-  leaveAddress();
-  if (watching) void watchCatalogServer();
+  const { isWatched } = currentStay();
+  returnToDefaultServer();
+  if (isWatched) void watchCatalogServer();
 }

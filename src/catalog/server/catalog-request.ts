@@ -1,64 +1,15 @@
 import { nativeHttpRequest } from '../../bridge/native-platform';
 import { isNative } from '../../bridge/plugins';
-import { SERVER_KEY, SERVER_PORT, serverAddress, storedServerAddress } from '../../shared/server-address';
-import { writeSettingText } from '../../shared/settings';
+import { serverAddress } from '../../shared/server-address';
 import { isRecord } from '../../shared/text';
+import { catalogAddress, currentStay, fallbackServers } from './current-server';
 
-// Which server the catalog talks to, and one request to it.
-
-export const DEFAULT_CATALOG_SERVER: string = import.meta.env.VITE_CATALOG_SERVER;
+// One request to the catalog server.
 
 const UNREACHABLE =
   '자료 서버에 연결하지 못했어요. 인터넷 연결 상태를 확인해주세요. 기기에 보관된 자료는 계속 사용할 수 있어요.';
+export const BAD_REPLY = '자료 동기화 응답을 확인해주세요.';
 const FALLBACK_TIMEOUT_MS = 2200;
-
-const isOwnServer = () => location.port === SERVER_PORT;
-
-function fallbackOrigins(): string[] {
-  if (isNative()) return [DEFAULT_CATALOG_SERVER];
-  const studios = String(import.meta.env.VITE_STUDIO_SERVERS ?? '').split(/[\s,]+/);
-  return [...new Set([DEFAULT_CATALOG_SERVER, `http://127.0.0.1:${SERVER_PORT}`, ...studios])].filter(Boolean);
-}
-
-/** The address that the creator has just entered. It is stored only once its catalog is on the device. */
-let trial: string | undefined;
-/** The fallback that answered in place of the default server, for this run of the app. */
-let found: string | undefined;
-let online = false;
-
-/** The address that the creator stored, in this window or another, else the default one. */
-export const chosenCatalogAddress = (): string =>
-  storedServerAddress() || (isOwnServer() ? location.origin : DEFAULT_CATALOG_SERVER);
-
-export const catalogAddress = (): string => trial ?? (storedServerAddress() || found || chosenCatalogAddress());
-
-/** Tells whether the last request got a reply. */
-export const isCatalogOnline = (): boolean => online;
-
-export const isOnTrial = (origin: string): boolean => trial === origin;
-
-/** Makes an origin the current one, without any fallback, until `endTrial`. */
-export function beginTrial(origin: string): void {
-  trial = origin;
-}
-
-export function endTrial(origin: string): void {
-  if (trial === origin) trial = undefined;
-}
-
-export function storeAddress(origin: string): void {
-  if (!writeSettingText(SERVER_KEY, origin)) throw new Error('서버 주소를 기기에 보관하지 못했어요.');
-}
-
-export function forgetAddress(): void {
-  trial = undefined;
-  found = undefined;
-  try {
-    localStorage.removeItem(SERVER_KEY);
-  } catch {
-    // A store that is blocked holds no address.
-  }
-}
 
 /** The server answered, but with a status of failure. */
 export class RefusedError extends Error {}
@@ -108,6 +59,15 @@ async function sendByBrowser(url: string, { timeout, body, signal }: Sending): P
   }
 }
 
+interface Asking {
+  timeout?: number;
+  signal?: AbortSignal;
+  /** An origin that is being tried. It is asked alone, and its answer says nothing about the current server. */
+  trial?: string;
+  /** Tells whether a reply is one of a catalog server. Any host may answer a request. */
+  isReply?(reply: Record<string, unknown>): boolean;
+}
+
 /**
  * Asks the current server and, while the creator has named none, the fallbacks. A reply that comes after the address
  * has changed counts as none. The fields of the reply are unchecked.
@@ -115,26 +75,28 @@ async function sendByBrowser(url: string, { timeout, body, signal }: Sending): P
 export async function requestCatalogServer(
   endpoint: string,
   parameters: Record<string, string | number> = {},
-  { timeout = 15_000, signal }: Partial<Omit<Sending, 'body'>> = {},
+  { timeout = 15_000, signal, trial, isReply = () => true }: Asking = {},
 ): Promise<Record<string, unknown>> {
   const query = new URLSearchParams(Object.entries(parameters).map(([name, value]) => [name, String(value)]));
   const path = `${endpoint}?${query}`.replace(/\?$/, '');
+  const stay = trial ? undefined : currentStay();
   const address = catalogAddress();
-  const base = serverAddress(address);
+  const base = trial ?? serverAddress(address);
+  const isCurrent = (origin: string) => [address, origin].includes(catalogAddress());
+  let failure = UNREACHABLE;
 
-  for (const origin of [base, ...fallbackOrigins().filter(fallback => fallback !== base)]) {
+  for (const origin of [base, ...(trial ? [] : fallbackServers())]) {
     const isFallback = origin !== base;
-    if (isFallback && (trial || storedServerAddress() || isOwnServer())) break;
     const sending = { timeout: isFallback ? Math.min(timeout, FALLBACK_TIMEOUT_MS) : timeout, signal };
     const reply = await sendToCatalog(origin, path, sending).catch(() => undefined);
     signal?.throwIfAborted();
-    const current = catalogAddress();
-    if (!isRecord(reply) || (current !== address && current !== origin)) continue;
-    if (isFallback) found = origin;
-    online = true;
-    return reply;
+    if (!isRecord(reply) || !(trial || isCurrent(origin))) continue;
+    if (isReply(reply)) {
+      if (stay) Object.assign(stay, { isOnline: true, ...(isFallback && { found: origin }) });
+      return reply;
+    }
+    if (!isFallback) failure = BAD_REPLY;
   }
-  // What failed at an address that has been left says nothing about the current one.
-  if (catalogAddress() === address) online = false;
-  throw new Error(UNREACHABLE);
+  if (stay) stay.isOnline = false;
+  throw new Error(failure);
 }

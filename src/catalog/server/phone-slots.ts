@@ -1,11 +1,12 @@
 import { searchNativeYouTubeMetadata } from '../../bridge/originals';
 import { isNative } from '../../bridge/plugins';
+import type { CatalogVideo } from '../../model/catalog-video';
 import { readSetting, writeSetting } from '../../shared/settings';
 import { isRecord } from '../../shared/text';
 import { addToCatalog, loadCatalog } from '../catalog-store';
 import { overStored, receivedVideos } from '../received-videos';
 import { PHONE_CATALOG_REGIONS } from '../words';
-import { catalogAddress, RefusedError, sendToCatalog } from './catalog-request';
+import { RefusedError, sendToCatalog } from './catalog-request';
 
 // While the server is away the phone collects for it, once every half hour, and hands the slots over when it is back.
 
@@ -43,7 +44,10 @@ function writeQueue(slots: readonly PhoneCatalogSlot[]): void {
   writeSetting(PHONE_QUEUE_KEY, kept);
 }
 
-/** Delivers the queued slots in order. One that the server refuses stays; one without any answer ends the round. */
+/**
+ * Delivers the queued slots in order. One that the server refuses stays; one without any answer ends the round. The
+ * origin must have proved to be a catalog server: any other host may say yes, and the slots would be lost.
+ */
 export async function flushPhoneCatalogQueue(origin: string): Promise<void> {
   for (const slot of readQueue()) {
     try {
@@ -55,11 +59,20 @@ export async function flushPhoneCatalogQueue(origin: string): Promise<void> {
   }
 }
 
+interface Collecting {
+  slotKey?: string;
+  /** The most results of each search. */
+  limit?: number;
+  /** Hears of what has been stored. */
+  tell?(items: CatalogVideo[]): void;
+}
+
 /** Collects, stores and queues a slot, unless it waits in the queue already. A browser collects nothing. */
 export async function collectPhoneCatalogSlot({
   slotKey = phoneCatalogSlotKey(),
   limit = 15,
-} = {}): Promise<PhoneCatalogSlot | undefined> {
+  tell,
+}: Collecting = {}): Promise<PhoneCatalogSlot | undefined> {
   if (!isNative()) return undefined;
   const queued = readQueue().find(slot => slot.slotKey === slotKey);
   if (queued) return queued;
@@ -73,8 +86,9 @@ export async function collectPhoneCatalogSlot({
     slot.regions.push({ country, keyword, received, added: received, updated: 0, version: EXTRACTOR_VERSION });
   }
   await loadCatalog();
-  await addToCatalog(receivedVideos(slot.items).map(overStored), { syncedAt: Date.now() });
+  const items = receivedVideos(slot.items).map(row => overStored(row));
+  await addToCatalog(items, { syncedAt: Date.now() });
   writeQueue([...readQueue().filter(other => other.slotKey !== slotKey), slot]);
-  await flushPhoneCatalogQueue(catalogAddress());
+  tell?.(items);
   return slot;
 }

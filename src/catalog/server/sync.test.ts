@@ -1,11 +1,11 @@
 import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { videoSite } from '../../../simulator/site/site';
 import { SERVER_KEY } from '../../shared/server-address';
-import { allCatalog, catalogState, storedVideo } from '../catalog-store';
+import { addToCatalog, allCatalog, catalogState, storedVideo } from '../catalog-store';
 import { deviceWith, network, video } from '../testing';
 import { clearYoutubeApi, configureYoutubeApi, receiveCatalogUpdates, youtubeApiStatus } from './catalog-connection';
-import { catalogAddress, DEFAULT_CATALOG_SERVER } from './catalog-request';
 import { type CatalogUpdate, syncCatalog, syncSettled } from './catalog-sync';
+import { catalogAddress, DEFAULT_CATALOG_SERVER } from './current-server';
 
 const OTHER = 'https://other.example';
 const LOOPBACK = 'http://127.0.0.1:5190';
@@ -29,14 +29,22 @@ beforeEach(async () => {
   clearYoutubeApi();
 });
 
-test('a download that is cut off goes on at its cursor, and a rebuilt dataset replaces the old one', async () => {
+test('a download that is cut off goes on at its cursor, and a rebuilt dataset replaces the old one only whole', async () => {
   const server = network().serve(undefined, large);
+  await addToCatalog([video('found')]);
   server.failAtPage(2);
   await expect(syncCatalog()).rejects.toThrow('자료 서버에 연결하지 못했어요.');
-  expect([await storedCount(), (await catalogState()).cursor]).toEqual([500, 500]);
+  expect([await storedCount(), (await catalogState()).cursor]).toEqual([501, 500]);
   server.failAtPage();
   expect(await syncCatalog()).toMatchObject({ changed: 700, metadataOnly: false, state: { cursor: 1200 } });
+
+  server.rebuild([]);
+  expect(await youtubeApiStatus()).toMatchObject({ online: true, total: 1201 });
   server.rebuild(large.videos.slice(0, 3));
+  server.failAtPage(1);
+  await expect(syncCatalog()).rejects.toThrow('자료 서버에 연결하지 못했어요.');
+  expect(await storedCount()).toBe(1201);
+  server.failAtPage();
   expect(await youtubeApiStatus()).toMatchObject({ online: true, total: 3 });
 });
 
@@ -54,7 +62,8 @@ test('a bad record is dropped alone, and a page that promises more without bring
 });
 
 test('fallbacks answer only while the creator has named no server', async () => {
-  const { serve, asked } = network();
+  const { serve, servers, asked } = network();
+  servers.set(DEFAULT_CATALOG_SERVER, { routes: { 'GET /api/catalog/status': () => ({ body: {} }) } });
   serve(LOOPBACK);
   await syncCatalog();
   expect([catalogAddress(), localStorage.getItem(SERVER_KEY)]).toEqual([LOOPBACK, null]);
