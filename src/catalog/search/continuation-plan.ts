@@ -58,7 +58,7 @@ export function extractSeedKeywords(seeds: readonly Partial<InterestSeed>[]): st
     .join(' ')
     .replace(/https?:\/\/\S+/g, ' ')
     .split(/[\s[\]()（）【】"'|·•/\\,:;!?~+#=-]+/)
-    .map(word => word.replace(WORD_ENDING, ''))
+    .map(word => word.replace(/^[.…]+|[.…]+$/g, '').replace(WORD_ENDING, ''))
     .filter(word => word.length >= 2 && word.length <= 14 && !/^\d+$/.test(word) && !GENERIC_SEED_WORD_RE.test(word));
   for (const word of words) if (!keywords.has(word.toLowerCase())) keywords.set(word.toLowerCase(), word);
   return [...keywords.values()].slice(0, 8);

@@ -65,6 +65,7 @@ export function appYoutubeResults(host: RoomHost): Markup {
             '누적 자료의 조건·제외 이력을 확인하세요. 다른 영상은 원본 링크를 붙여넣어 제작할 수 있어요.',
           )
     }
+    ${error && results.hasMore && html`<p class="status error">${error}</p>`}
     ${results.hasMore && html`<button type="button" class="button" data-action="app-search-more" ${waitsIf(busy)}>${busy ? '불러오는 중…' : '더보기'}</button>`}`;
 }
 

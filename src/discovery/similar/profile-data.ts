@@ -81,7 +81,7 @@ const PARTICLE = /[은는이가을를의에도만와과로]$/;
 
 /** A word without its Korean ending; nothing for one that says nothing of a subject. */
 function cleanKeywordToken(token: string): string | undefined {
-  let word = token.trim();
+  let word = token.replace(/^[\s.…]+|[\s.…]+$/g, '');
   if (EPISODE_MARKER.test(word)) return undefined;
   if (/^[가-힣]{3,}$/.test(word)) {
     word = word.replace(WORD_ENDING, '');

@@ -8,7 +8,7 @@ const channelId = (name: string) => `UC${name.padEnd(22, '_')}`;
 
 test("a followed channel is about its feed's words, without its own name, endings and filler", () => {
   const seed = { id: channelId('yard'), title: '마당 친구' };
-  const titles = ['마당 강아지가 공원에서 #산책 12화', '강아지의 첫눈 브이로그 100만 https://a.example/주소'];
+  const titles = ['마당 강아지가 공원에서. #산책 12화', '강아지의 첫눈 브이로그 100만 https://a.example/주소'];
   const feed = normalizeChannelFeed({ ...seed, items: titles.map((title, index) => video(`v${index}`, { title })) });
   const profile = extractSimilarChannelProfile([seed], { followedFeeds: [feed] });
   expect(profile).toMatchObject({
