@@ -44,6 +44,5 @@ test('videos from a folder are kept without a download, and the way back finds t
   await expect.poll(() => page.evaluate(() => window.scrollY)).toBeGreaterThan(500);
 
   await page.locator('[data-saved-video-edit]').last().click();
-  await page.getByText('내 프로젝트에서 원본 찾기').click();
-  await page.waitForSelector('#project-search');
+  await page.waitForSelector('#editor[open]');
 });

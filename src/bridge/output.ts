@@ -63,10 +63,15 @@ async function saveInBrowser(file: Blob, name: string, { requestId }: SaveOption
   };
 }
 
-/** Takes a video that is on the device already into the finished videos, under its own name. A browser downloads nothing. */
-export async function addSavedVideo(file: Blob, name: string): Promise<void> {
-  if (isNative()) await saveNativeFile(file, name, { titleOnly: true });
-  else await keepVideo({ id: crypto.randomUUID(), name, size: file.size, createdAt: Date.now(), blob: file });
+/**
+ * Takes a video that is on the device already into the finished videos, under its own name, and answers its id there.
+ * A browser downloads nothing.
+ */
+export async function addSavedVideo(file: Blob, name: string): Promise<string> {
+  if (isNative()) return (await saveNativeFile(file, name, { titleOnly: true })).id;
+  const id = crypto.randomUUID();
+  await keepVideo({ id, name, size: file.size, createdAt: Date.now(), blob: file });
+  return id;
 }
 
 /** Hands a file to the browser, which saves it under the name. */

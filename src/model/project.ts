@@ -30,6 +30,8 @@ export interface Project extends EditingFields, StoredMusicSettings {
   sourceYoutubeUrl?: string;
   /** The source's tags on the video site: they help to tell a song from a talk. */
   sourceTags?: string[];
+  /** The id of the finished video that the same file became when it was imported. */
+  importedAs?: string;
   creatorChannelId?: string;
   /** The creator's own template that `style` names, so that the project keeps its look without the list of templates. */
   template?: CaptionPreset;

@@ -1,3 +1,4 @@
+import { withoutStamp } from '../../model/export-media';
 import type { Project } from '../../model/project';
 import type { OriginalSourceAccess } from '../../model/sources';
 import type { RoomHost } from '../../shared/room';
@@ -8,7 +9,7 @@ export const keptOriginals = (host: RoomHost): Project[] => host.projects().filt
 export function originalSourceAccess(host: RoomHost): OriginalSourceAccess {
   const original = (id: string) => keptOriginals(host).find(project => project.id === id);
   return {
-    listOriginals: async () => keptOriginals(host).map(({ id, title }) => ({ id, title })),
+    listOriginals: async () => keptOriginals(host).map(({ id, title }) => ({ id, title: withoutStamp(title) })),
     readOriginal: async id => original(id) && host.readVideo(id),
     getSourceYoutubeId: id => original(id)?.sourceYoutubeId,
   };

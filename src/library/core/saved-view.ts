@@ -13,10 +13,20 @@ export type CompletedVideoType = 'ranking' | 'longform' | 'other';
 
 export type CompletedVideoFilter = CompletedVideoType | 'all';
 
+/** So many finished videos are read at a time, shown at first, and added by "더 보기". */
+export const VIDEO_PAGE = 20;
+
 export const savedView = {
   sourceListLimit: LINK_PAGE,
   savedVideoType: 'all' as CompletedVideoFilter,
+  /** So many finished videos are shown. It outlives a visit, so that the way back finds the place in the list. */
+  savedVideosVisibleLimit: VIDEO_PAGE,
 };
+
+/** Begins the list of the finished videos anew, for a creator who comes to it by a tab or a button. */
+export function showAllVideos(): void {
+  Object.assign(savedView, { savedVideoType: 'all', savedVideosVisibleLimit: VIDEO_PAGE });
+}
 
 type SavedTab = PageTabs['savedLibraryTab'];
 
@@ -32,7 +42,7 @@ export function openSavedSources(
     await refreshSources();
     const savedLibraryTab = isSavedTab(tab) ? tab : 'links';
     savedView.sourceListLimit = LINK_PAGE;
-    if (tab === 'finished') savedView.savedVideoType = 'all';
+    if (tab === 'finished') showAllVideos();
     host.navigate('saved', { tabs: { savedLibraryTab }, returnTo: { returnBatchId: fromBatchId }, remount: true });
     requestAnimationFrame(() => window.scrollTo(0, 0));
   });
@@ -42,14 +52,14 @@ export async function switchSavedTab(host: RoomHost, tab: string, button: HTMLEl
   if (!isSavedTab(tab)) return;
   await whileBusy(button, host, async () => {
     if (tab === 'links') await refreshSources();
-    if (tab === 'finished') savedView.savedVideoType = 'all';
+    if (tab === 'finished') showAllVideos();
     if (host.route() === 'saved') host.navigate('saved', { tabs: { savedLibraryTab: tab }, remount: true });
   });
 }
 
 export function switchWorkTab(host: RoomHost, tab: string): void {
   if (tab !== 'projects' && tab !== 'videos') return;
-  if (tab === 'videos') savedView.savedVideoType = 'all';
+  if (tab === 'videos') showAllVideos();
   host.navigate('projects', { tabs: { workTab: tab }, remount: true });
 }
 

@@ -1,3 +1,4 @@
+import { withoutStamp } from '../../model/export-media';
 import type { Project } from '../../model/project';
 import type { CopyrightCheckEntry, SourceExclusion } from '../../model/sources';
 import { copyrightBadgeMarkup, copyrightReportMarkup } from '../../rights/copyright-card';
@@ -104,7 +105,7 @@ function copyrightCheckResultMarkup(): Markup {
   });
 }
 
-export const originalTitle = ({ title }: Project): string => title || '원본 영상';
+export const originalTitle = ({ title }: Project): string => withoutStamp(title) || '원본 영상';
 
 function downloadedOriginalsExclusionMarkup(host: RoomHost): Markup {
   const originals = keptOriginals(host);

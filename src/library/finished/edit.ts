@@ -47,13 +47,18 @@ const rankingHints: Partial<Record<EditMode, string>> = {
   captions: '원본 초안의 순위 이름과 한 줄 설명을 수정하세요.',
 };
 
-/** Opens the ranking or the clip behind a video. `onReturn` is run when the batch maker closes onto this page. */
+/** Opens the project, the ranking or the clip behind a video. `onReturn` is run when the batch maker closes onto this page. */
 export async function editSavedVideo(
   host: RoomHost,
   video: SavedVideo,
   mode: EditMode,
   onReturn?: () => void,
 ): Promise<void> {
+  const imported = host.projects().find(({ importedAs }) => importedAs === String(video.id));
+  if (imported && mode !== 'replan') {
+    await host.launchEditor(imported, mode === 'captions' ? { initialTab: 'caption' } : {});
+    return;
+  }
   const ranking = await host.neighbours.load('ranking');
   if (await ranking.openSavedRanking(video, { fresh: mode === 'replan' })) {
     const hint = rankingHints[mode];

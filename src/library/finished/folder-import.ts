@@ -1,10 +1,11 @@
 import { cleanFileName } from '../../bridge/file-names';
 import { MAX_SOURCE_BYTES } from '../../bridge/media-limits';
 import { addSavedVideo } from '../../bridge/output';
+import { withoutStamp } from '../../model/export-media';
 import { chooseFiles } from '../../shared/choose-files';
 import type { RoomHost } from '../../shared/room';
 import { cutText, messageOf, withoutExtension } from '../../shared/text';
-import { savedView } from '../core/saved-view';
+import { showAllVideos } from '../core/saved-view';
 import { reloadSavedVideos } from './list';
 import { typedVideo } from './video-file';
 
@@ -41,10 +42,10 @@ async function importFinishedVideo(host: RoomHost, file: File): Promise<void> {
     throw new Error('MP4, MOV, WebM 등 동영상 파일을 선택해주세요.');
   }
   const name = finishedName(file.name);
-  await addSavedVideo(typedVideo(file, name), name);
+  const importedAs = await addSavedVideo(typedVideo(file, name), name);
   const style = host.neighbours.ifLoaded('workflow')?.workflowDraft().style || 'layout-dark';
-  const title = cutText(withoutExtension(name), MAX_TITLE);
-  const project = { ...host.newProject('file', style), title, caption: '' };
+  const title = cutText(withoutExtension(withoutStamp(name)), MAX_TITLE);
+  const project = { ...host.newProject('file', style), title, caption: '', importedAs };
   // The video is among the finished ones by now; a project of its own is an extra.
   await host.saveProjectWithVideo(project, file).catch(() => undefined);
 }
@@ -57,7 +58,7 @@ function finishedName(name: string): string {
 
 async function showImported(host: RoomHost): Promise<void> {
   if (host.route() === 'saved') {
-    savedView.savedVideoType = 'all';
+    showAllVideos();
     if (host.tabs().savedLibraryTab !== 'finished')
       return host.navigate('saved', { tabs: { savedLibraryTab: 'finished' } });
   }

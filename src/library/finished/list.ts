@@ -5,11 +5,11 @@ import type { SavedVideo } from '../../model/export-media';
 import { followAbort, onAbort } from '../../shared/abort';
 import { patchMarkup } from '../../shared/patch';
 import { COVERS, type RoomHost } from '../../shared/room';
-import { savedView } from '../core/saved-view';
+import { savedView, VIDEO_PAGE } from '../core/saved-view';
 import { listBatches, rankingSavedMediaIds } from './jobs-and-rankings';
 import { completedVideosPanel, type FinishedList } from './list-ui';
 import { mountSavedOriginalInfo } from './original-info-ui';
-import { COMPLETED_VIDEO_FILTERS, completedVideoTypeIndex, loadCompletedTypePage, VIDEO_PAGE } from './types-data';
+import { COMPLETED_VIDEO_FILTERS, completedVideoTypeIndex, loadCompletedTypePage } from './types-data';
 
 // The tab of the finished videos: when it reads the library, and how far. A render of the page reads nothing.
 
@@ -28,10 +28,26 @@ interface Tab extends FinishedList {
 
 let shown: Tab | undefined;
 
+interface LoadedList {
+  videos: readonly SavedVideo[];
+  hasMore: boolean;
+}
+
+let loaded: LoadedList = { videos: [], hasMore: false };
+
 /** The finished videos that have been read so far, of every type. The hooks of cards and sheets name these. */
-export const loaded = { videos: [] as SavedVideo[], hasMore: false };
+export const loadedVideos = (): LoadedList => loaded;
 
 export const loadedVideo = (id: string): SavedVideo | undefined => loaded.videos.find(video => String(video.id) === id);
+
+/** Reads the newest videos, and forgets those that have been deleted elsewhere. Older ones stay as they were read. */
+export async function loadNewestVideos(limit: number): Promise<void> {
+  const { videos, hasMore } = await listSavedVideos({ limit });
+  const ids = new Set(videos.map(({ id }) => String(id)));
+  const oldest = hasMore ? (videos.at(-1)?.createdAt ?? 0) : Number.NEGATIVE_INFINITY;
+  const older = loaded.videos.filter(({ id, createdAt }) => createdAt <= oldest && !ids.has(String(id)));
+  loaded = { videos: [...videos, ...older], hasMore };
+}
 
 /** Shows the finished videos in `root` until the signal aborts, and settles when the first cards are drawn. */
 export function mountSavedVideos(host: RoomHost, root: HTMLElement, visit: AbortSignal): Promise<void> {
@@ -90,7 +106,12 @@ async function load(tab: Tab, how: 'anew' | 'filtered' | 'more'): Promise<void> 
   tab.load = followAbort(tab.visit);
   const { signal } = tab.load;
   const earlier = how === 'anew' ? undefined : tab.page;
-  const target = VIDEO_PAGE + (how === 'more' ? (earlier?.visible.length ?? 0) : 0);
+  const targets = {
+    anew: savedView.savedVideosVisibleLimit,
+    filtered: VIDEO_PAGE,
+    more: VIDEO_PAGE + (earlier?.visible.length ?? 0),
+  };
+  const target = targets[how];
   const batches = (earlier && tab.batches) || listBatches(host);
   tab.status = 'loading';
   paint(tab);
@@ -99,9 +120,9 @@ async function load(tab: Tab, how: 'anew' | 'filtered' | 'more'): Promise<void> 
     const type = index ? savedView.savedVideoType : 'all';
     const page = await loadCompletedTypePage({ ...earlier, type, index, target, loadPage: listSavedVideos, signal });
     if (signal.aborted) return;
-    savedView.savedVideoType = type;
+    Object.assign(savedView, { savedVideoType: type, savedVideosVisibleLimit: target });
     Object.assign(tab, { status: 'shown', page, index, batches });
-    Object.assign(loaded, { videos: page.videos, hasMore: page.hasMore });
+    loaded = { videos: page.videos, hasMore: page.hasMore };
     paint(tab);
     onAbort(
       signal,

@@ -1,6 +1,6 @@
 import { youtubeVideoId } from '../../bridge/video-links';
 import type { BatchClip, BatchSession } from '../../model/batch-job';
-import { exportIdOf, type SavedVideo } from '../../model/export-media';
+import { exportIdOf, type SavedVideo, withoutStamp } from '../../model/export-media';
 import type { Project } from '../../model/project';
 import type { SavedRanking } from '../../model/saved-ranking';
 
@@ -56,7 +56,7 @@ function batchOriginal(batch: BatchSession, projects: readonly Project[]): Compl
   return {
     kind: 'batch',
     id: batch.id,
-    title: project?.sourceYoutubeTitle || project?.title || batch.name || UNTITLED,
+    title: withoutStamp(project?.sourceYoutubeTitle || project?.title || batch.name || UNTITLED),
     youtubeId: youtubeVideoId(batch.sourceYoutubeId || project?.sourceYoutubeId),
     duration: batch.duration,
   };
@@ -69,7 +69,7 @@ function rankingOriginals({ snapshot: { rows, count } }: SavedRanking): Complete
     .map(({ sourceId, sourceName, youtubeUrl, duration }) => ({
       kind: 'ranking',
       id: sourceId,
-      title: sourceName || UNTITLED,
+      title: withoutStamp(sourceName || UNTITLED),
       youtubeId: youtubeVideoId(youtubeUrl),
       duration,
     }));

@@ -2,13 +2,10 @@ import type { VideoPage } from '../../bridge/exports-store';
 import type { BatchSession } from '../../model/batch-job';
 import type { SavedVideo } from '../../model/export-media';
 import { throwIfAborted } from '../../shared/abort';
-import type { CompletedVideoFilter, CompletedVideoType } from '../core/saved-view';
+import { type CompletedVideoFilter, type CompletedVideoType, VIDEO_PAGE } from '../core/saved-view';
 import { exportIdsOf } from './originals-data';
 
 // How a finished video was made. The file doesn't say: the jobs and rankings that name it do.
-
-/** So many videos are read at a time, shown at first, and added by "더 보기". */
-export const VIDEO_PAGE = 20;
 
 export const COMPLETED_VIDEO_FILTERS = [
   { id: 'ranking', label: '쇼츠 베스트 컷' },

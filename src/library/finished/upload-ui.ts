@@ -1,4 +1,3 @@
-import { listSavedVideos } from '../../bridge/output';
 import { type SavedVideo, withoutStamp } from '../../model/export-media';
 import type { OutputProject } from '../../model/video-hand-over';
 import { html, type Markup } from '../../shared/html';
@@ -7,7 +6,7 @@ import { type RoomHost, tellFailure, whileBusy } from '../../shared/room';
 import { chosenForUpload } from '../core/parts-ui';
 import { savedSources, sources } from '../core/sources';
 import { listBatches } from './jobs-and-rankings';
-import { loaded } from './list';
+import { loadedVideos, loadNewestVideos } from './list';
 import { completedVideoEditTarget } from './originals-data';
 import { readSavedVideo, videoFacts } from './video-file';
 
@@ -37,17 +36,15 @@ async function workBehind(host: RoomHost, video: SavedVideo): Promise<OutputProj
 
 export function uploadPickSavedSheet(host: RoomHost, button: HTMLElement): Promise<void> {
   return whileBusy(button, host, async () => {
-    const [newest] = await Promise.all([listSavedVideos({ limit: OFFERED }).catch(() => undefined), sources.ready]);
+    await Promise.all([loadNewestVideos(OFFERED).catch(() => undefined), sources.ready]);
     if (!button.isConnected) return;
-    const fresh = newest?.videos ?? [];
-    const freshIds = new Set(fresh.map(({ id }) => String(id)));
-    loaded.videos = [...fresh, ...loaded.videos.filter(({ id }) => !freshIds.has(String(id)))];
     host.sheet('업로드할 저장 영상 가져오기', pickMarkup(host));
   });
 }
 
 function pickMarkup(host: RoomHost): Markup {
-  const videos = loaded.videos
+  const finished = loadedVideos().videos;
+  const videos = finished
     .slice(0, OFFERED)
     .map(video =>
       choice(html`data-upload-choose-saved="${video.id}"`, withoutStamp(video.name), videoFacts(video, 'MB')),
@@ -58,7 +55,7 @@ function pickMarkup(host: RoomHost): Markup {
   return html`
     <div class="stack library-stack">
       <p class="lead">기기에 저장된 완성 영상이나 보관한 유튜브 영상을 선택하면 업로드 화면으로 가져와 제목과 설명을 자동 생성합니다.</p>
-      ${choices(`완성된 영상 (${loaded.videos.length}개)`, videos)}
+      ${choices(`완성된 영상 (${finished.length}개)`, videos)}
       ${choices(`저장한 유튜브 링크 (${sources.bookmarks.length}개)`, links)}
       ${
         videos.length + links.length === 0 &&

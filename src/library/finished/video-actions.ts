@@ -1,5 +1,5 @@
 import { findCalendarPostForExport } from '../../model/creator';
-import type { SavedVideo } from '../../model/export-media';
+import { type SavedVideo, withoutStamp } from '../../model/export-media';
 import { type RoomHost, whileBusy } from '../../shared/room';
 import { askToDeleteVideo, deleteVideo } from './delete-ui';
 import { openSavedVideoDownloadSheet, runSavedVideoDownload } from './download-ui';
@@ -40,6 +40,6 @@ export const remove = byId(deleteVideo);
 export const schedule = busy(async (host, video) => {
   const { openCreator } = await host.neighbours.load('creator');
   const post = findCalendarPostForExport(calendarPosts(host), video);
-  const media = { kind: 'export', id: String(video.id), name: video.name } as const;
+  const media = { kind: 'export', id: String(video.id), name: withoutStamp(video.name) } as const;
   openCreator({ tab: 'calendar', ...(post ? { day: post.day, editPost: post.id } : { media }) });
 });

@@ -6,8 +6,8 @@ import type { WorkflowDraft } from '../../model/workflow';
 
 let phone = installPhone();
 const { countOf, job, press, pressAction, says, shown, testLibrary, textOf, willChoose } = await import('./testing');
-const { addSavedVideo, listSavedVideos } = await import('../../bridge/output');
-const { host, services, rooms, toasts, toasted, reset } = testLibrary();
+const { addSavedVideo, deleteSavedVideo, listSavedVideos } = await import('../../bridge/output');
+const { host, services, rooms, toasts, toasted, visit, reset } = testLibrary();
 
 const film = new Blob(['film'], { type: 'video/mp4' });
 const listBatches = vi.fn<BatchServices['listBatches']>();
@@ -38,17 +38,20 @@ async function openWith(count: number): Promise<void> {
   await shown('#saved-video-list[aria-busy="false"]');
 }
 
-test('videos come by twenties, and a filter reads on as far as it needs, without reading the jobs again', async () => {
+test('videos come by twenties, the way back keeps them, and a filter reads on without reading the jobs again', async () => {
   await openWith(45);
   expect(textOf('.library-toolbar')).toContain('완성된 영상 20개 표시 · 더 보기 가능');
   await press('[data-action="more-videos"]');
+  await countOf('.video-card').toBe(40);
+  await visit('home');
+  await visit('saved');
   await countOf('.video-card').toBe(40);
   await press('[data-completed-type="longform"]');
   await says('.library-toolbar', '롱폼→쇼츠 1개');
   (await shown('[data-card="1"]')).scrollIntoView();
   await says('[data-saved-original-info="1"]', '회 · 원본 3분');
   await countOf('[data-action="more-videos"]').toBe(0);
-  expect([calls('listVideos').length, listBatches.mock.calls.length]).toEqual([3, 1]);
+  expect([calls('listVideos').length, listBatches.mock.calls.length]).toEqual([5, 2]);
 });
 
 test('renders read nothing; an editor that closes over the tab causes one load', async () => {
@@ -146,6 +149,7 @@ test('a copy goes where the creator wants it, and the answer for a lost file is 
   expect(toasts).toEqual([]);
   await choose('downloads');
   await toasted('파일 앱 → 다운로드 → kovimbra에 저장했어요.');
+  await countOf('.video-card').toBe(2);
 
   vi.spyOn(window, 'fetch').mockImplementation(async () => new Response('Not found', { status: 404 }));
   await press('[data-saved-video-upload="1"]');
@@ -155,8 +159,9 @@ test('a copy goes where the creator wants it, and the answer for a lost file is 
   expect(await names()).toEqual(['1.mp4', '1700000000001-1.mp4']);
 });
 
-test('the pick sheet knows the newest video, and a clip brings its texts to the upload step', async () => {
-  await openWith(1);
+test('the pick sheet knows the library as it is, and a clip brings its texts to the upload step', async () => {
+  await openWith(2);
+  await deleteSavedVideo('2');
   await addSavedVideo(film, '방금.mp4');
   pressAction('upload-pick-saved');
   await says('#sheet[open]', '완성된 영상 (2개)');
@@ -190,5 +195,7 @@ test('a folder import keeps the videos, each with a project, and loads the list 
   await countOf('[data-saved-video]').toBe(2);
   expect(await names()).toEqual(['c.mp4', 'a_b_.MKV']);
   expect(host.projects()).toMatchObject([{ title: 'c', style: 'kinetic' }, { title: 'a_b_' }]);
+  await press('[data-saved-video-edit]');
+  await expect.poll(() => vi.mocked(host.launchEditor).mock.lastCall?.[0]).toMatchObject({ title: 'c' });
   expect(listBatches).toHaveBeenCalledTimes(1);
 });
