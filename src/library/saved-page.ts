@@ -6,6 +6,8 @@ import { sources } from './core/sources';
 import { importButton } from './finished/list-ui';
 import { savedLinkCards } from './links/saved-links-ui';
 
+type SavedTab = PageTabs['savedLibraryTab'];
+
 interface SavedTabView {
   label: Markup;
   /** What the head of the page says while the tab is shown. */
@@ -13,10 +15,10 @@ interface SavedTabView {
   panel(host: RoomHost): Markup;
 }
 
-const tabViews = (count: number): Record<PageTabs['savedLibraryTab'], SavedTabView> => ({
+const tabViews = ({ bookmarks: { length }, status }: typeof sources): Record<SavedTab, SavedTabView> => ({
   links: {
-    label: html`${icon('bookmark')}저장한 영상 ${count}`,
-    line: `저장한 영상 ${count}개 · 유튜브 링크`,
+    label: html`${icon('bookmark')}저장한 영상${status === 'usable' && ` ${length}`}`,
+    line: status === 'usable' ? `저장한 영상 ${length}개 · 유튜브 링크` : '유튜브 링크',
     panel: savedLinkCards,
   },
   finished: {
@@ -29,7 +31,7 @@ const tabViews = (count: number): Record<PageTabs['savedLibraryTab'], SavedTabVi
 /** The saved page. The finished videos are mounted into their tab. */
 export function savedPage(host: RoomHost): Markup {
   const current = host.tabs().savedLibraryTab;
-  const views = tabViews(sources.bookmarks.length);
+  const views = tabViews(sources);
   const { line, panel } = views[current];
   const tabs = SAVED_TABS.map(
     id =>

@@ -96,7 +96,7 @@ function sampleMarkup(video: CatalogVideo, index: number, isSaved: boolean): Mar
       <div class="find-card-text">
         <h4>${title}</h4>
         <div class="card-tools">
-          <button type="button" data-similar-save-video="${index}:0">${isSaved ? '★ 링크 저장됨' : '☆ 이 영상 보관'}</button>
+          <button type="button" data-similar-save-video="${index}:0" aria-pressed="${String(isSaved)}">${isSaved ? '★ 링크 저장됨' : '☆ 이 영상 보관'}</button>
           <button type="button" data-feed-watch="${id}">영상 보기 ↗</button>
         </div>
       </div>

@@ -10,18 +10,22 @@ const [a, b, c, d] = [videoId(1), videoId(2), videoId(3), videoId(4)];
 beforeEach(() => deleteDB('kovimbra-source-library'));
 
 test('a link that was taken back keeps its history, which hides nothing and stops an import', async () => {
-  expect(await store.toggleSourceBookmark({ url: shortLink(a), channel: '부엌' })).toEqual({ saved: true, id: a });
+  expect(await store.toggleSourceBookmark({ url: shortLink(a), channel: '부엌' }, false)).toEqual({
+    saved: true,
+    id: a,
+  });
+  await store.toggleSourceBookmark({ id: a, channel: '다른 창' }, false);
   expect((await store.loadSourceLibrary()).bookmarks).toMatchObject([
     { id: a, title: `유튜브 영상 · ${a}`, url: watchLink(a), channel: '부엌' },
   ]);
-  expect(await store.toggleSourceBookmark({ id: a })).toEqual({ saved: false, id: a });
+  expect(await store.toggleSourceBookmark({ id: a }, true)).toEqual({ saved: false, id: a });
   const { bookmarks, exclusions } = await store.loadSourceLibrary();
   expect(exclusions).toMatchObject([{ id: a, reason: 'imported' }]);
   expect(sourceDisplayPolicy(bookmarks, exclusions)).toEqual({ saved: new Set(), hidden: new Set() });
   expect(await store.importSourceLinks([{ id: a }])).toMatchObject({ added: [], skipped: 1 });
   await store.removeSourceExclusion(a);
   expect((await store.importSourceLinks([{ id: a }])).added).toHaveLength(1);
-  await expect(store.toggleSourceBookmark({ id: 'no video' })).rejects.toThrow('올바른 영상 주소가 아니에요.');
+  await expect(store.toggleSourceBookmark({ id: 'no video' }, false)).rejects.toThrow('올바른 영상 주소가 아니에요.');
 });
 
 test('saving keeps an exclusion by hand, and ensuring keeps a saved link', async () => {

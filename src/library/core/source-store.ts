@@ -117,12 +117,16 @@ async function addBookmark({ bookmarks, exclusions }: Stores, item: NamedCandida
   if (!(await exclusions.getKey(link.id))) await exclusions.put(historyOf(link));
 }
 
-export async function toggleSourceBookmark(video: SourceCandidate): Promise<{ saved: boolean; id: string }> {
+/** Saves a link, or takes back one that the creator saw as saved. What another window has done already stays done. */
+export async function toggleSourceBookmark(
+  video: SourceCandidate,
+  wasSaved: boolean,
+): Promise<{ saved: boolean; id: string }> {
   const item = named(video);
   return write(async stores => {
-    const saved = !(await stores.bookmarks.getKey(item.id));
-    await (saved ? addBookmark(stores, item) : stores.bookmarks.delete(item.id));
-    return { saved, id: item.id };
+    const isSaved = Boolean(await stores.bookmarks.getKey(item.id));
+    if (isSaved === wasSaved) await (wasSaved ? stores.bookmarks.delete(item.id) : addBookmark(stores, item));
+    return { saved: !wasSaved, id: item.id };
   });
 }
 

@@ -13,8 +13,8 @@ import { importSourceLinks, loadSourceLibrary, migrateSourceHistory } from './so
 export const sources = {
   /** The promise resolves when the start-up is over, also when that failed. */
   ready: Promise.resolve(),
-  /** The start-up failed, and the library stays unusable until the app starts again. */
-  hasFailed: false,
+  /** A library whose start-up has failed stays unusable until the app starts again. */
+  status: 'reading' as 'reading' | 'usable' | 'failed',
   bookmarks: [] as readonly SourceBookmark[],
   exclusions: [] as readonly SourceExclusion[],
   display: sourceDisplayPolicy(),
@@ -24,6 +24,7 @@ export const sources = {
 export const copyrightReportCache = new Map<string, CopyrightCheckEntry>();
 
 export const NOT_OPENED = '링크 저장 공간을 열지 못했어요.';
+export const UNUSABLE = `${NOT_OPENED} 앱을 다시 실행해주세요.`;
 
 export async function reloadSources(): Promise<void> {
   const { bookmarks, exclusions } = await loadSourceLibrary();
@@ -39,19 +40,19 @@ async function openLibrary(host: RoomHost): Promise<void> {
   try {
     await migrateSourceHistory(host.projects());
     await reloadSources();
-    sources.hasFailed = false;
+    sources.status = 'usable';
   } catch {
-    sources.hasFailed = true;
-    return host.toast('링크·제외 목록을 열지 못했어요. 기기 저장 공간을 확인해주세요.');
+    sources.status = 'failed';
+    host.toast('링크·제외 목록을 열지 못했어요. 기기 저장 공간을 확인해주세요.');
   }
   // A page that fails to paint must not fail those who wait for the library.
   queueMicrotask(host.render);
 }
 
 /** Waits for the start-up, and fails with the sentence when the library could not be opened. */
-export async function usableSources(sentence = `${NOT_OPENED} 앱을 다시 실행해주세요.`): Promise<void> {
+export async function usableSources(sentence = UNUSABLE): Promise<void> {
   await sources.ready;
-  if (sources.hasFailed) throw new Error(sentence);
+  if (sources.status === 'failed') throw new Error(sentence);
 }
 
 /** Works on the store and reloads the copy. `failure` is the sentence for an error of the database, which has none. */
@@ -69,13 +70,10 @@ export async function withSources<Result>(work: () => Promise<Result>, failure =
 /** Brings the copy up to date with what another window may have changed. */
 export const refreshSources = (): Promise<void> => withSources(async () => undefined);
 
-/** The link project of each video. Of several, the one that was saved first counts. */
+/** The link project of each video. Of several, the one that was saved last counts. */
 function linkProjects(host: RoomHost): Map<string, Project> {
-  const projects = new Map<string, Project>();
-  for (const project of host.projects()) {
-    if (project.kind === 'youtube' && project.youtubeId) projects.set(project.youtubeId, project);
-  }
-  return projects;
+  const links = host.projects().filter(({ kind, youtubeId }) => kind === 'youtube' && youtubeId);
+  return new Map(links.toReversed().map(project => [project.youtubeId ?? '', project]));
 }
 
 export const legacySourceIds = (host: RoomHost): string[] => [...linkProjects(host).keys()];

@@ -9,7 +9,7 @@ import { keptOriginals } from '../core/original-access';
 import { showError, typedText, whileBusyInSheet } from '../core/parts-ui';
 import { LINK_PAGE } from '../core/saved-view';
 import { excludeSource, removeSourceExclusion } from '../core/source-store';
-import { sources, withSources } from '../core/sources';
+import { findKnownVideoRecord, sources, withSources } from '../core/sources';
 import { fetchCopyrightReport, NO_VIDEO_ID, scheduleAutoCopyrightCheck } from './copyright-lookup';
 import {
   exclusionsMarkup,
@@ -71,7 +71,7 @@ export async function excludeTypedLink(host: RoomHost, form: HTMLFormElement, fi
   const id = youtubeVideoId(typedText(fields, 'url'));
   if (!id) return refuseLink(form, '올바른 유튜브 영상 주소를 넣어주세요.');
   await whileBusyInSheet(host, partOf(form, 'button'), NO_SPACE, async () => {
-    await withSources(() => excludeSource({ id }));
+    await withSources(() => excludeSource({ id, title: findKnownVideoRecord(host, id)?.title }));
     form.reset();
     checkNewest(host);
     showChange(host);

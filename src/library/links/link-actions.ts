@@ -100,9 +100,9 @@ export function sendSavedSourceToUpload(host: RoomHost, id: string, button: HTML
 export async function editMemo(host: RoomHost, id: string): Promise<void> {
   const link = savedSource(host, id);
   if (!link) return;
-  const { title, caption = '' } = link;
+  const { title, caption = '', projectId } = link;
   const project =
-    host.projects().find(({ kind, youtubeId }) => kind === 'youtube' && youtubeId === id) ??
+    host.projects().find(memo => memo.id === projectId) ??
     host.saveProject({ ...host.newProject('youtube'), youtubeId: id, title, caption });
   await host.launchEditor(project);
 }
@@ -112,7 +112,7 @@ export function askToDeleteLink(host: RoomHost, id: string): void {
   if (!link) return;
   host.confirmSheet(
     '보관한 링크를 삭제할까요?',
-    `‘${link.title}’ 링크를 보관함에서 삭제합니다. 편집 프로젝트와 원본 영상, 중복 가져오기 이력은 보관합니다.`,
+    html`<span class="library-clamp">‘${link.title}’</span> 링크를 보관함에서 삭제합니다. 편집 프로젝트와 원본 영상, 중복 가져오기 이력은 보관합니다.`,
     html`data-source-confirm-delete="${id}"`,
     '링크 삭제',
   );

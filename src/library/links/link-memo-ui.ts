@@ -14,7 +14,7 @@ const KNOWN = '이미 가져왔거나 제외한 영상이에요.';
 /** Asks for the name and the memo of a link that another app has shared, unless the library knows its video. */
 export async function createYoutube(host: RoomHost, id: string, suggestedTitle = ''): Promise<void> {
   await sources.ready;
-  if (sources.hasFailed) return host.toast(NOT_OPENED);
+  if (sources.status === 'failed') return host.toast(NOT_OPENED);
   if (sources.display.saved.has(id) || sources.exclusions.some(exclusion => exclusion.id === id)) {
     await openSavedSources(host);
     return host.toast(`${KNOWN} 제외 목록에서 확인할 수 있어요.`);

@@ -8,11 +8,13 @@ import { icon } from '../../shared/icons';
 import type { RoomHost } from '../../shared/room';
 import { uploadTools, withHandle } from '../core/parts-ui';
 import { savedView } from '../core/saved-view';
-import { savedSources, sources } from '../core/sources';
+import { savedSources, sources, UNUSABLE } from '../core/sources';
 
 /** The links tab of the saved page. */
 export function savedLinkCards(host: RoomHost): Markup {
-  const { bookmarks } = sources;
+  const { bookmarks, status } = sources;
+  if (status === 'reading') return html`<p class="loading" role="status">저장한 영상을 불러오는 중…</p>`;
+  if (status === 'failed') return html`<p class="empty" role="alert">${UNUSABLE}</p>`;
   if (!bookmarks.length) return html`<div class="empty">${icon('bookmark')}<h2>저장한 영상이 없어요</h2></div>`;
   const shown = savedSources(host, bookmarks.slice(0, savedView.sourceListLimit));
   return html`

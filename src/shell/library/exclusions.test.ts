@@ -123,6 +123,11 @@ test('the check that began last is shown, and its video can be excluded, found a
   await press('[data-source-unexclude]');
   await says('#source-exclusion-rows', '표시할 제외 항목이 없어요.');
   await type('#source-exclusion-search', '');
+
+  await saveSources(host, [{ id: videoId(3), title: '아는 영상' }]);
+  await submit('#source-exclude-form input', videoId(3));
+  await says(`#source-exclusion-rows [data-card="${videoId(3)}"]`, '직접 제외');
+  expect(textOf(`#source-exclusion-rows [data-card="${videoId(3)}"]`)).toContain('아는 영상');
 });
 
 test('deleting the kept originals warns of their projects, and after a failure goes on with what is left', async () => {

@@ -8,7 +8,7 @@ const { countOf, press, pressAction, says, shown, submit, testLibrary, textOf, t
   await import('./testing');
 const { initializeSources, saveSources } = await import('../../library/core/sources');
 const { goBack } = await import('../frame/history');
-const { host, services, rooms, toasts, toasted, reset } = testLibrary();
+const { host, services, rooms, toasts, toasted, visit, reset } = testLibrary();
 const [a, b] = [videoId(1), videoId(2)];
 
 beforeEach(reset);
@@ -58,8 +58,11 @@ test('a card copies, takes a template and makes its memo project once', async ()
     await expect.poll(() => host.launchEditor).toHaveBeenCalledTimes(times);
   }
   expect(host.projects()).toMatchObject([{ kind: 'youtube', youtubeId: a, caption: '메모' }]);
-  for (const memo of host.projects()) host.saveProject({ ...memo, title: '고친 이름' });
+  const [memo] = host.projects();
+  if (memo) host.saveProject({ ...memo, id: 'newer', title: '고친 이름' });
   await says(`[data-card="${a}"]`, '고친 이름');
+  await press(`[data-source-edit="${a}"]`);
+  await expect.poll(() => vi.mocked(host.launchEditor).mock.lastCall?.[0]).toMatchObject({ id: 'newer' });
 });
 
 test('links come by fifties, tabs are steps of the history, and clearing leaves the history of imports', async () => {
@@ -103,6 +106,9 @@ test('a library that cannot be opened says so everywhere, and changes nothing', 
   });
   await initializeSources(host);
   refused.mockRestore();
+  await visit('saved');
+  await says('#main', '링크 저장 공간을 열지 못했어요. 앱을 다시 실행해주세요.');
+  expect(textOf('#main')).not.toContain('저장한 영상 0');
   await services.openSavedSources();
   await services.createYoutube(a);
   await expect(services.excludeSource({ id: a })).rejects.toThrow('앱을 다시 실행해주세요.');
