@@ -1,7 +1,8 @@
 import { receiveCatalogUpdates } from '../catalog/server/catalog-connection';
 import type { CatalogUpdate } from '../catalog/server/catalog-sync';
+import { isCatalogOnline } from '../catalog/server/current-server';
 import type { DiscoveryServices } from '../model/neighbours';
-import { type Room, type RoomHost, tellFailure } from '../shared/room';
+import { type LazyRoom, type Room, type RoomHost, servicesOf, tellFailure } from '../shared/room';
 import { appSearchItems, find } from './core/find-state';
 import {
   CHANNELS_KEY,
@@ -15,19 +16,12 @@ import { enrichRecordWithCatalog, knownVideo, loadKnownVideos } from './core/kno
 import { applyVideoMetadata } from './core/video-metadata-ui';
 import type { ScreenServices } from './screens';
 
-/** The way to the page and the sheets of `screens.ts`, which come with their route or their first control. */
-export interface ScreensDoor {
-  room?: Room<ScreenServices>;
-  open(): Promise<Room<ScreenServices>>;
-}
-
-/** What of discovery runs from the start: the standing connection, and the lists that other rooms paint from. */
-export function discoveryRoom(host: RoomHost, door: ScreensDoor): Room<DiscoveryServices> {
-  async function screens(): Promise<ScreenServices> {
-    const { services } = await door.open();
-    if (!services) throw new Error('The screens of discovery offer no services.');
-    return services;
-  }
+/**
+ * What of discovery runs from the start: the standing connection, and the lists that other rooms paint from. The page
+ * and the sheets come with their route or their first control.
+ */
+export function discoveryRoom(host: RoomHost, door: LazyRoom<ScreenServices>): Room<DiscoveryServices> {
+  const screens = () => servicesOf(door);
 
   function hearUpdate({ changed, metadataOnly, items }: CatalogUpdate): void {
     if (!changed) return;
@@ -35,7 +29,7 @@ export function discoveryRoom(host: RoomHost, door: ScreensDoor): Room<Discovery
       applyVideoMetadata(items);
       return;
     }
-    find.connection = 'connected';
+    if (isCatalogOnline()) find.connection = 'connected';
     find.isRefreshPending = true;
     host.toast(`영상 목록 ${changed}건을 업데이트했어요.`, { waits: true });
     door.room?.services?.refreshCatalogResults();

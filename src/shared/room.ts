@@ -19,6 +19,21 @@ export interface Room<Services = unknown> extends Rows {
   start?(): unknown;
 }
 
+/** A room, or a part of one, whose code comes when it is first needed. */
+export interface LazyRoom<Services = unknown> {
+  /** The room, once it has been loaded. */
+  room?: Room<Services>;
+  /** The room, loaded on first use. A load that failed, with a sentence, is tried again by the next call. */
+  open(): Promise<Room<Services>>;
+}
+
+/** Loads a room where that is still to be done, and answers its services. */
+export async function servicesOf<Services>(lazy: LazyRoom<Services>): Promise<Services> {
+  const { services } = await lazy.open();
+  if (!services) throw new Error('The room offers no services.');
+  return services;
+}
+
 /** What the controls of a room do. A failure that a row lets through is shown in a toast. */
 export interface Rows {
   clicks?: readonly ClickRow[];

@@ -46,6 +46,18 @@ const discoveryScreens = addRoom({
   },
 });
 
+/** The library reads its lists from the start; its page and its sheets come when they are first needed. */
+const libraryScreens = addRoom({
+  routes: ['saved'],
+  hooks: [
+    actionHook('source-exclusions'),
+    actionHook('upload-pick-saved'),
+    { attribute: 'data-copyright-exclude' },
+    { attribute: 'data-copyright-refresh' },
+  ],
+  load: async () => (await import('../library/screens')).libraryScreens(host),
+});
+
 const table: RoomTable = {
   discovery: addRoom({
     atStart: true,
@@ -64,15 +76,9 @@ const table: RoomTable = {
     load: async () => workflowRoom({ ...host, importPickedFile }),
   }),
   library: addRoom({
-    routes: ['saved'],
-    hooks: [
-      { attribute: 'data-home-saved-tab' },
-      { attribute: 'data-work-tab' },
-      actionHook('source-exclusions'),
-      actionHook('upload-pick-saved'),
-    ],
+    hooks: [{ attribute: 'data-home-saved-tab' }, { attribute: 'data-work-tab' }],
     atStart: true,
-    load: async () => (await import('../library/room')).libraryRoom(host),
+    load: async () => (await import('../library/room')).libraryRoom(host, libraryScreens),
   }),
   batch: addRoom({ load: async () => (await import('../batch/room')).batchRoom(host) }),
   ranking: addRoom({
@@ -130,4 +136,4 @@ const projects = addRoom({
   },
 });
 
-export const rooms: readonly RoomDoor[] = [...Object.values(table), discoveryScreens, script, projects];
+export const rooms: readonly RoomDoor[] = [...Object.values(table), discoveryScreens, libraryScreens, script, projects];

@@ -1,7 +1,7 @@
 import type { Route } from '../../model/navigation';
 import type { Neighbours, RoomServices } from '../../model/neighbours';
 import type { Hook } from '../../shared/hooks';
-import type { Page, Room } from '../../shared/room';
+import type { LazyRoom, Page, Room } from '../../shared/room';
 import { addCarriedHook, addRows } from './dispatch';
 import { addPage, render } from './routes';
 
@@ -17,12 +17,8 @@ export interface RoomEntry<Services = unknown> {
   atStart?: boolean;
 }
 
-export interface RoomDoor<Services = unknown> {
+export interface RoomDoor<Services = unknown> extends LazyRoom<Services> {
   readonly entry: RoomEntry<Services>;
-  /** The room, once it has been loaded. */
-  room?: Room<Services>;
-  /** The room, loaded on first use. A load that failed, with a sentence, is tried again by the next call. */
-  open(): Promise<Room<Services>>;
 }
 
 const NOT_LOADED =

@@ -4,8 +4,8 @@ import { addSavedVideo } from '../../bridge/output';
 import { watchLink } from '../../bridge/video-links';
 import { importSourceLinks } from '../../library/core/source-store';
 import { reloadSources, saveSources } from '../../library/core/sources';
+import { searchExclusions, sourceExclusionsSheet } from '../../library/exclusions/exclusion-actions';
 import { parseSourceText } from '../../library/links/link-list';
-import * as screens from '../../library/screens';
 import { figure, millisecondsOf, SCREEN_FRAME_MS, timeOf } from '../../shared/bench';
 import { job, testLibrary, videoId } from './testing';
 
@@ -28,11 +28,11 @@ test('a library of 10,000 links', async () => {
   figure('Importing 10,000 links in one transaction', await timeOf(() => importSourceLinks(items)), 4000);
   figure('Reloading a library of 10,000 links', await timeOf(reloadSources), 400);
 
-  await screens.sourceExclusionsSheet(host);
+  await sourceExclusionsSheet(host);
   const field = document.createElement('input');
   const search = () => {
     field.value = field.value === '9' ? '99' : '9';
-    screens.searchExclusions(host, field);
+    searchExclusions(host, field);
   };
   figure('A letter in the search among 10,000 exclusions', millisecondsOf(search), SCREEN_FRAME_MS);
 });

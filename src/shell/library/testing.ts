@@ -2,6 +2,7 @@ import { deleteDB } from 'idb';
 import { expect, vi } from 'vitest';
 import { copyrightReportCache, initializeSources } from '../../library/core/sources';
 import { libraryRoom } from '../../library/room';
+import { libraryScreens } from '../../library/screens';
 import type { RoomServices } from '../../model/neighbours';
 import { partOf } from '../../shared/html';
 import type { RoomHost } from '../../shared/room';
@@ -40,11 +41,13 @@ export function testLibrary() {
     tabs: () => state.tabs,
     launchEditor: vi.fn(async () => true),
   };
-  const room = libraryRoom(host);
-  const { services, pages } = room;
-  if (!services || !pages?.saved) throw new Error('The library lacks its page or its services.');
-  addRows(room);
-  addPage('saved', pages.saved);
+  const screens = libraryScreens(host);
+  const room = libraryRoom(host, { room: screens, open: async () => screens });
+  const { services } = room;
+  const page = screens.pages?.saved;
+  if (!services || !page) throw new Error('The library lacks its page or its services.');
+  for (const rows of [room, screens]) addRows(rows);
+  addPage('saved', page);
 
   /** Back to an empty library at home, without neighbours. */
   async function reset(): Promise<void> {
