@@ -6,6 +6,7 @@ import { openSavedSources, switchSavedTab, switchWorkTab } from './core/saved-vi
 import { excludeSource, loadSourceLibrary, setSourceTemplate, updateSourceBookmarkMeta } from './core/source-store';
 import {
   copyrightReportCache,
+  describeSource,
   findKnownVideoRecord,
   initializeSources,
   savedSources,
@@ -37,6 +38,7 @@ export function libraryRoom(host: RoomHost, screens: LazyRoom<ScreenServices>): 
       setSourceTemplate: (id, templateId) => withSources(() => setSourceTemplate(id, templateId)),
       updateSourceBookmarkMeta: (id, patch) => withSources(() => updateSourceBookmarkMeta(id, patch)),
       findKnownVideoRecord: idOrLink => findKnownVideoRecord(host, idOrLink),
+      describeSource: (id, title) => describeSource(host, id, title),
       copyrightReportCache,
       fetchCopyrightReport: async (...check) => (await loadLookup()).fetchCopyrightReport(host, ...check),
       scheduleAutoCopyrightCheck: (...checks) =>

@@ -151,6 +151,11 @@ export interface LibraryServices {
   updateSourceBookmarkMeta(videoId: string, patch: SourceBookmarkMeta): Promise<boolean>;
   /** Finds a video in the search results, the catalog, the saved links, the feeds or the exclusions, in this order. */
   findKnownVideoRecord(idOrLink: string): CatalogVideo | undefined;
+  /**
+   * Answers all that is known of a source for the rights check: its last copyright check, else its record. The title is
+   * for a video without one. The first call has the catalog read, and the page painted anew when it knows more.
+   */
+  describeSource(videoId: string, title: string): CatalogVideo;
   /** The map holds the last check of each video id, for as long as the app runs. */
   copyrightReportCache: ReadonlyMap<string, CopyrightCheckEntry>;
   /** Checks a video with the best description to be had; it fails only for a text that names no video. */

@@ -43,7 +43,9 @@ export function openWorkflow(first: Route, { draft, projects: given = [], rooms 
   const main = partOf(document, 'main');
   const sheet = partOf<HTMLDialogElement>(document, 'dialog');
   const toasts: string[] = [];
-  const neighbours = { library: { sourceReady: Promise.resolve(), savedSources: () => [] }, ...rooms };
+  const describeSource = (id: string, title: string) => ({ id, title });
+  const library = { sourceReady: Promise.resolve(), savedSources: () => [], describeSource, ...rooms.library };
+  const neighbours = { ...rooms, library };
   const neighbour = <Name extends keyof RoomServices>(name: Name) => neighbours[name] as RoomServices[Name];
   let projects = given;
   let route = first;

@@ -61,7 +61,7 @@ function editorContext(state: PanelState, clipId: string, { dialog, directOnly }
     exportOwner: { kind: 'batch-clip', batchId, clipId },
     blob: sourceOf(state),
     transcript,
-    sourceMeta: sourceMetaOf(state),
+    sourceMeta: () => sourceMetaOf(state),
     saved: true,
     initialTab: dialog ? 'caption' : 'trim',
     openTextTranslation: dialog === 'translation',

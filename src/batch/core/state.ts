@@ -121,8 +121,8 @@ export function planSettings({ batch, context, choices }: PanelState): PlanSetti
 /** What the app knows of the job's source, for the rights check. */
 export function sourceMetaOf({ batch, context, host }: PanelState): SourceMeta {
   const id = batch?.sourceYoutubeId || context.youtubeId || '';
-  const known = id ? host.neighbours.ifLoaded('library')?.findKnownVideoRecord(id) : undefined;
-  return { ...known, id, title: known?.title || batch?.name };
+  const title = batch?.name ?? '';
+  return host.neighbours.ifLoaded('library')?.describeSource(id, title) ?? { id, title };
 }
 
 /** What the next panel takes over from this one: the callbacks and the look, and nothing that describes a source. */

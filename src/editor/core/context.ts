@@ -33,7 +33,8 @@ export interface EditorContext extends StoredMusicSettings {
   saved?: boolean;
   /** What is said in the whole source. It goes before the project's own transcript. */
   transcript?: TranscriptSegment[];
-  sourceMeta?: SourceMeta;
+  /** What is known of the source by now. */
+  sourceMeta?(): SourceMeta | undefined;
   /** Whom the finished files belong to; the project itself when absent. */
   exportOwner?: OutputOwner;
 

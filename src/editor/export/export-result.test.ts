@@ -159,7 +159,7 @@ test('the video is handed on only by an editor that has closed, and only while i
 });
 
 test('a change of the rights panel reaches project and fields, also when it can not be stored now', async () => {
-  const editor = openSheet({}, { sourceMeta: { title: '우산 고치는 법' } });
+  const editor = openSheet({}, { sourceMeta: () => ({ title: '우산 고치는 법' }) });
   editor.persist = vi.fn(() => Promise.reject(new Error('저장 공간이 부족해요.')));
   await press(editor, '[data-edit="monetization-script-gen"]');
   expect(editor.p.headline).toContain('우산');

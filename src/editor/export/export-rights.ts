@@ -14,7 +14,7 @@ import { uncoverEditor } from './overlay';
 // The panel that tells whether the short may be published and earn, and the changes that it offers.
 
 const sourceOf = ({ context, p }: EditorState): SourceMeta =>
-  context.sourceMeta ?? { title: p.title, id: p.youtubeId ?? '' };
+  context.sourceMeta?.() ?? { title: p.title, id: p.youtubeId ?? '' };
 
 /** The rights panel for the project as it is now. */
 export function rightsPanel(editor: EditorState): Markup {

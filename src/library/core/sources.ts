@@ -1,4 +1,4 @@
-import { youtubeVideoId } from '../../bridge/video-links';
+import { defaultVideoTitle, youtubeVideoId } from '../../bridge/video-links';
 import type { CatalogVideo } from '../../model/catalog-video';
 import type { Project } from '../../model/project';
 import type { CopyrightCheckEntry, SavedSource, SourceBookmark, SourceExclusion } from '../../model/sources';
@@ -104,6 +104,19 @@ export function loadKnownVideos({ neighbours }: RoomHost): Promise<void> {
     .load('discovery')
     .then(discovery => discovery.loadKnownVideos())
     .catch(() => undefined);
+}
+
+let isCatalogWanted = false;
+
+/** What the rights check is to know of a source. The first call reads the catalog, which a fresh start has not done. */
+export function describeSource(host: RoomHost, id: string, title: string): CatalogVideo {
+  if (id && !isCatalogWanted) {
+    isCatalogWanted = true;
+    void loadKnownVideos(host).then(host.render);
+  }
+  const known = copyrightReportCache.get(id)?.item ?? findKnownVideoRecord(host, id);
+  const isNamed = known?.title && known.title !== defaultVideoTitle(id);
+  return { ...known, id, title: isNamed ? known.title : title };
 }
 
 export function findKnownVideoRecord(host: RoomHost, idOrLink: string): CatalogVideo | undefined {

@@ -9,7 +9,7 @@ const { countOf, press, pressAction, project, says, submit, testLibrary, textOf,
 );
 const { saveSources } = await import('../../library/core/sources');
 const { assessVideoCopyright, saveCopyrightOptions } = await import('../../rights/copyright-check');
-const { host, services, toasted, reset } = testLibrary();
+const { host, services, rooms, toasted, reset } = testLibrary();
 const [a, b] = [videoId(1), videoId(2)];
 
 beforeEach(async () => {
@@ -47,6 +47,24 @@ test("the app's own description needs no request, and the server's fields count 
     sourceLabel: '서버 정밀 검사',
   });
   await expect(labelOf('no video')).rejects.toThrow('11자리 영상 ID');
+});
+
+test('a source is described as the catalog knows it, once that is read, and as it was checked last', async () => {
+  let isRead = false;
+  rooms.discovery = {
+    async loadKnownVideos() {
+      isRead = true;
+    },
+    knownVideo: id => (isRead ? { id, description: notices.prohibition } : undefined),
+    appSearchItems: () => [],
+    followedVideos: () => [],
+  };
+  const described = () => services.describeSource(a, '원본');
+  expect(described()).toEqual({ id: a, title: '원본' });
+  await expect.poll(described).toEqual({ id: a, title: '원본', description: notices.prohibition });
+  network(() => ({ item: { title: '검사한 제목' } }));
+  await services.fetchCopyrightReport(a, { refresh: true });
+  expect(described()).toMatchObject({ title: '검사한 제목', description: notices.prohibition });
 });
 
 test('a silent server gives way to the phone after 15 seconds, and without a network the verdict stays', async () => {

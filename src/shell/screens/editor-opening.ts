@@ -18,9 +18,11 @@ import { projectsKept, saveProject } from '../projects/project-list';
 /** Opens the editor and answers whether it is open. `release` is called when it closes. */
 export async function openOver(project: Project, extra: Partial<EditorContext>, release: () => void): Promise<boolean> {
   const { callbacks } = await neighbours.load('workflow');
+  // The catalog is read by the time that the finished short asks for its source.
+  sourceMetaOf(project);
   const session = await openEditor(project, {
     ...callbacks,
-    sourceMeta: sourceMetaOf(project),
+    sourceMeta: () => sourceMetaOf(project),
     icon,
     toast,
     formatDuration,
@@ -56,8 +58,7 @@ async function save(edited: Project): Promise<Project> {
 function sourceMetaOf({ sourceYoutubeId, youtubeId, sourceYoutubeTitle, title }: Project): SourceMeta | undefined {
   const id = sourceYoutubeId || youtubeId;
   if (!id) return undefined;
-  const known = neighbours.ifLoaded('library')?.findKnownVideoRecord(id);
-  return { ...known, id, title: known?.title || sourceYoutubeTitle || title };
+  return neighbours.ifLoaded('library')?.describeSource(id, sourceYoutubeTitle || title);
 }
 
 /** Leads from a closed editor to its project's script. A step back from there opens the editor again. */

@@ -30,9 +30,8 @@ function plannedShort(original: Project | undefined): Partial<Project> {
 
 function sourceOf(host: WorkflowHost, original: Project | undefined): SourceMeta {
   const { id } = workflowDraft();
-  const results = host.neighbours.ifLoaded('discovery')?.appSearchItems();
-  const found = id ? results?.find(video => video.id === id) : undefined;
-  return { ...found, id, title: found?.title || knownTitle(workflowDraft()) || original?.title || '' };
+  const title = knownTitle(workflowDraft()) || original?.title || '';
+  return host.neighbours.ifLoaded('library')?.describeSource(id, title) ?? { id, title };
 }
 
 export function rightsPanel(host: WorkflowHost): Markup {
