@@ -7,6 +7,7 @@ import type { CopyTargetId, EditorState } from '../core/state';
 import { cardClip } from './card-clip';
 import { buildSegmentCopyList } from './card-copy';
 import { cleanTranscriptCues } from './cue-data';
+import { isPlannedClip } from './fill-in';
 import { currentMusicSuggestion } from './source-facts';
 
 // The cards of the open editor. In memory each is known by its record, which a new search keeps; what is stored and what
@@ -32,10 +33,10 @@ export function loneCard(editor: EditorState): number {
 
 /** The place of the only ticked card while the clip is another part of the source; −1 where nobody could mix them up. */
 export function cardBesideClip(editor: EditorState): number {
-  const { p, waveRecommendations, manualSelections, context } = editor;
+  const { p, waveRecommendations, manualSelections } = editor;
   const [index = -1, second] = tickedCards(editor);
   const card = waveRecommendations[index];
-  if (!card || second !== undefined || manualSelections.length || context.applyToScene) return -1;
+  if (!card || second !== undefined || manualSelections.length || isPlannedClip(editor)) return -1;
   const isClip = isSameSpan(cardClip(card), p) || (clipCard(editor) === card && hasSavedTrimEdits(editor));
   return isClip ? -1 : index;
 }

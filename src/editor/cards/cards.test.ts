@@ -322,6 +322,7 @@ test('a ticked card has a button of its own while the main one makes another par
   expect(beside()).toBe(1);
   editor.selectedWaveRecs = [0, 1];
   expect(beside()).toBe(-1);
+  expect(cardBesideClip(openCards({}, { start: 0, end: 10, status: 'done' }))).toBe(-1);
 });
 
 test('a headline that is typed on a previewed card reaches the clip, also after all ticks came and went', () => {
