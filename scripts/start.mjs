@@ -1,14 +1,22 @@
 // Opens the studio, straight after a clone. With `--simulated` its servers are stand-ins on this machine; with `--phone`
-// they are too, and it opens inside the simulated phone.
+// they are too, and it opens inside the simulated phone. `--port` chooses another port than the usual one.
 import { cp } from 'node:fs/promises';
+import { parseArgs } from 'node:util';
 import { fetchModels } from './models.mjs';
 import { installPackages } from './ready.mjs';
 
 installPackages();
 const { build, createServer, preview, runnerImport } = await import('vite');
 
-const inPhone = process.argv.includes('--phone');
-const isSimulated = inPhone || process.argv.includes('--simulated');
+const choices = /** @type {const} */ ({
+  phone: { type: 'boolean', default: false },
+  simulated: { type: 'boolean', default: false },
+  port: { type: 'string' },
+});
+const { phone: inPhone, simulated, port } = parseArgs({ options: choices }).values;
+const isSimulated = inPhone || simulated;
+/** The browser keeps the projects of each port apart: the studio never moves to another by itself. */
+const place = { ...(port && { port: Number(port) }), strictPort: true };
 const mode = isSimulated ? 'simulated' : 'production';
 // A build that knows the stand-ins must never lie where the one that ships is looked for.
 const outDir = isSimulated ? '.cache/simulated' : 'dist';
@@ -16,7 +24,16 @@ const outDir = isSimulated ? '.cache/simulated' : 'dist';
 if (!inPhone) process.env.NODE_ENV ??= 'production';
 
 if (isSimulated) await openStandIns();
-console.log(`\nThe studio is open at ${inPhone ? await openPhone() : await openStudio()}\n`);
+const address = await (inPhone ? openPhone() : openStudio()).catch(error => {
+  const [message, taken] = /Port (\d+) is already in use/.exec(error.message) ?? [];
+  if (!message) throw error;
+  const again = ['npm start --', inPhone && '--phone', simulated && '--simulated', `--port ${Number(taken) + 1}`];
+  console.error(
+    `${message}: end the program that uses it, or choose another port with "${again.filter(Boolean).join(' ')}", where the browser has other projects.`,
+  );
+  process.exit(1);
+});
+console.log(`\nThe studio is open at ${address}\n`);
 
 try {
   await fetchModels({
@@ -41,14 +58,14 @@ async function openStandIns() {
 
 async function openStudio() {
   await build({ mode, build: { outDir }, logLevel: 'warn' });
-  const server = await preview({ mode, build: { outDir } });
+  const server = await preview({ mode, build: { outDir }, preview: place });
   return server.resolvedUrls?.local[0];
 }
 
 async function openPhone() {
   /** @type {typeof import('../simulator/phone/vite-plugin.ts')} */
   const { phonePlugin } = await load('./simulator/phone/vite-plugin.ts');
-  const server = await createServer({ mode, plugins: [phonePlugin()] });
+  const server = await createServer({ mode, plugins: [phonePlugin()], server: place });
   await server.listen();
   return `${server.resolvedUrls?.local[0]}simulator/phone/phone.html`;
 }
