@@ -1,14 +1,41 @@
 import { accessSync, constants } from 'node:fs';
-import { delimiter, join } from 'node:path';
+import { posix, win32 } from 'node:path';
 import { fileURLToPath } from 'node:url';
 
-const names = ['chromium', 'chromium-browser', 'google-chrome', 'google-chrome-stable'];
-
-/** Where Chromium is: the path in `CHROMIUM`, else the first on the PATH. */
+/** Where the browser is: the path in `CHROMIUM`, else Chromium or Chrome where this system keeps them. */
 export function findChromium() {
-  if (process.env.CHROMIUM) return process.env.CHROMIUM;
-  const folders = (process.env.PATH ?? '').split(delimiter);
-  return folders.flatMap(folder => names.map(name => join(folder, name))).find(isExecutable);
+  return process.env.CHROMIUM || chromiumPlaces(process.platform, process.env).find(isExecutable);
+}
+
+/**
+ * The paths that Chromium or Chrome may have: on the PATH first, then where Windows and macOS install programs.
+ *
+ * @param {string} platform
+ * @param {Record<string, string | undefined>} environment
+ */
+export function chromiumPlaces(platform, environment) {
+  const { HOME, LOCALAPPDATA, PATH = '', ProgramFiles, 'ProgramFiles(x86)': olderPrograms } = environment;
+  const { delimiter, join } = platform === 'win32' ? win32 : posix;
+  const onPath = PATH.split(delimiter);
+  const linux = {
+    folders: onPath,
+    programs: ['chromium', 'chromium-browser', 'google-chrome', 'google-chrome-stable'],
+  };
+  const windows = [
+    { folders: onPath, programs: ['chromium.exe', 'chrome.exe'] },
+    {
+      folders: [ProgramFiles, olderPrograms, LOCALAPPDATA],
+      programs: ['Google/Chrome/Application/chrome.exe', 'Chromium/Application/chrome.exe'],
+    },
+  ];
+  const mac = {
+    folders: ['/Applications', `${HOME}/Applications`],
+    programs: ['Google Chrome.app/Contents/MacOS/Google Chrome', 'Chromium.app/Contents/MacOS/Chromium'],
+  };
+  const places = platform === 'win32' ? windows : platform === 'darwin' ? [linux, mac] : [linux];
+  return places.flatMap(({ folders, programs }) =>
+    folders.flatMap(folder => (folder ? programs.map(program => join(folder, program)) : [])),
+  );
 }
 
 /** @param {string} path */
@@ -32,6 +59,7 @@ function isExecutable(path) {
  * @param {string[]} switches Those that only some tests need.
  */
 export function testBrowser(...switches) {
+  const executablePath = findChromium();
   // The first that fits holds.
   const rules = [
     'MAP *:5190 ~NOTFOUND',
@@ -41,7 +69,8 @@ export function testBrowser(...switches) {
     'MAP * ~NOTFOUND',
   ];
   return {
-    executablePath: findChromium(),
+    // Without a path, Playwright starts the whole browser that it has fetched itself.
+    ...(executablePath ? { executablePath } : { channel: 'chromium' }),
     args: ['--no-proxy-server', `--host-resolver-rules=${rules.join(',')}`, ...switches],
     env: {
       ...process.env,

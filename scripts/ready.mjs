@@ -14,7 +14,7 @@ export function installPackages() {
   writeFileSync(installed, wanted);
 }
 
-/** Finds Chromium for the tests; where it is missing, Debian's package is installed if that is allowed. */
+/** Sees to a browser for the tests. Where there is none, it comes from Debian's packages or from those who make Playwright. */
 export function provideChromium() {
   if (findChromium()) return;
   if (process.platform === 'linux' && process.getuid?.() === 0 && read('/etc/debian_version')) {
@@ -22,9 +22,15 @@ export function provideChromium() {
     run('apt-get', ['update', '-q']);
     // The font is for screenshots; tests bring their own.
     run('apt-get', ['install', '-y', '-q', 'chromium', 'fonts-noto-color-emoji']);
+    if (findChromium()) return;
   }
-  if (!findChromium()) {
-    throw new Error('The tests need Chromium: install it, or name its program in the environment variable CHROMIUM.');
+  try {
+    // It fetches nothing that is there already.
+    run('npx', ['playwright', 'install', 'chromium']);
+  } catch (cause) {
+    const message =
+      'The tests need Chromium or Chrome: install it, or name its program in the environment variable CHROMIUM.';
+    throw new Error(message, { cause });
   }
 }
 
