@@ -79,11 +79,15 @@ test('a link that is applied while a kept file is copied stays the draft’s vid
 test('a saved link starts with its template, and with its original unless another link was quicker', async () => {
   const library = libraryOf(link(VIDEO_A, { templateId: 'ticket', caption: '메모' }), link(VIDEO_B));
   const projects = [original('a', { ...ofA, headline: '원본 제목', caption: '원본 자막' })];
-  const { services, enter } = openWorkflow('home', { projects, rooms: { library } });
+  const { host, services, enter } = openWorkflow('home', { projects, rooms: { library } });
   await Promise.all([services.prepareSavedShorts(VIDEO_A), services.prepareSavedShorts(VIDEO_B)]);
   expect(workflowDraft()).toMatchObject({ id: VIDEO_B, projectId: '', style: 'layout-dark' });
 
-  await Promise.all([services.prepareSavedShorts(VIDEO_A), enter('#workflow-caption', '그새 쓴 자막')]);
+  host.readVideo = async () => {
+    await enter('#workflow-caption', '그새 쓴 자막');
+    return videoFile();
+  };
+  await services.prepareSavedShorts(VIDEO_A);
   expect(workflowDraft()).toMatchObject({
     projectId: 'a',
     style: 'layout-dark',

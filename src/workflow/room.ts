@@ -14,15 +14,14 @@ import { channelDesignRows } from './making/channel-design-ui';
 import { linkRows } from './making/link-ui';
 import { musicRows } from './making/music-ui';
 import { openWorkflowEditor } from './making/open-editor';
-import { originalRows } from './making/original-ui';
-import { openSharedVideo, prepareSavedShorts } from './making/originals';
+import { loadOriginals, originalRows } from './making/original-ui';
 import { rightsRows } from './making/rights-ui';
 import { makingRows, workflowCreationContent } from './making-ui';
 import { homePage, workflowStandalonePage } from './steps-ui';
 import { applyTemplateToVideo, applyWorkflowTemplate, useCreatorChannel } from './templates/apply';
 import { choiceRows, showChosenTemplate, templateChoiceGrid, workflowTemplateContent } from './templates/choice-ui';
 import { followFavorites, libraryRows, templatesPage } from './templates/library-ui';
-import { templateSheetRows } from './templates/sheets-ui';
+import { templateSheetRows } from './templates/sheet-rows';
 import { copyRows } from './upload/copy-actions';
 import { ensureAutoUploadCopy } from './upload/copy-writer';
 import { restoreOutput } from './upload/output';
@@ -132,10 +131,10 @@ function services(host: WorkflowHost): WorkflowServices {
     templateChoiceGrid,
     goFlowStep: step => goFlowStep(host, step),
     workflowPickSource: video => workflowPickSource(host, video),
-    prepareSavedShorts: videoId => prepareSavedShorts(host, videoId),
+    prepareSavedShorts: async videoId => (await loadOriginals()).prepareSavedShorts(host, videoId),
     linkedWorkflowSource: () => linkedWorkflowSource(host),
     openWorkflowEditor: async options => void (await openWorkflowEditor(host, options)),
-    openSharedVideo: (project, file) => openSharedVideo(host, project, file),
+    openSharedVideo: async (...video) => (await loadOriginals()).openSharedVideo(host, ...video),
     applyWorkflowTemplate: templateId => applyWorkflowTemplate(host, templateId),
     applyTemplateToVideo: (...choice) => applyTemplateToVideo(host, ...choice),
     useCreatorChannel: channel => useCreatorChannel(host, channel),

@@ -10,22 +10,28 @@ import { workflowProject } from '../core/original';
 import { inlinePlayer, watchLarge } from '../core/player-ui';
 import { originalPreview } from '../core/previews';
 import type { WorkflowHost } from '../core/workflow-host';
-import { connectKeptOriginal, connectPickedFile } from './originals';
 
 // The chosen video and its original in step 4, and the sheet that connects one.
+
+/** The code that connects an original, which home is painted without. */
+export const loadOriginals = () => import('./originals');
 
 export function originalRows(host: WorkflowHost): Rows {
   return {
     clicks: [
       onAction('workflow-select-original', () => workflowOriginalSheet(host)),
-      onAction('workflow-original-file', () => connectPickedFile(host)),
-      onHook('data-workflow-original', (id, button) => whileBusy(button, host, () => connectKeptOriginal(host, id))),
+      onAction('workflow-original-file', async () => (await loadOriginals()).connectPickedFile(host)),
+      onHook('data-workflow-original', (id, button) =>
+        whileBusy(button, host, async () => (await loadOriginals()).connectKeptOriginal(host, id)),
+      ),
       onAction('workflow-watch-source', () => watchOriginal(host)),
     ],
   };
 }
 
 function workflowOriginalSheet(host: WorkflowHost): void {
+  // The browser lets a press open the file chooser only for a moment, which isn't for loading code.
+  void loadOriginals().catch(() => undefined);
   applyTypedLink(host);
   host.render();
   const kept = host.projects().filter(({ kind }) => kind === 'file');

@@ -1,31 +1,15 @@
 import { captionPreset, createCustomTemplate } from '../../model/caption-presets';
 import { html, partOf } from '../../shared/html';
 import { icon } from '../../shared/icons';
-import { onAction, onHook, type Rows, type SheetOptions, whileBusy } from '../../shared/room';
+import type { SheetOptions } from '../../shared/room';
 import { messageOf } from '../../shared/text';
 import { changeDraft } from '../core/draft';
 import { goFlowStep } from '../core/flow';
 import type { WorkflowHost } from '../core/workflow-host';
-import { applyWorkflowTemplate } from './apply';
 import { templatePreview } from './miniature';
 import { type Arrangement, arrangementOf } from './template-data';
 
 // The two sheets of the template library: one template, and a new one.
-
-export function templateSheetRows(host: WorkflowHost): Rows {
-  const apply = async (id: string) => {
-    await applyWorkflowTemplate(host, id);
-    goFlowStep(host, 4);
-  };
-  return {
-    clicks: [
-      onHook('data-template', id => showTemplate(host, id)),
-      onHook('data-template-apply', (id, button) => whileBusy(button, host, () => apply(id))),
-      onAction('template-new', () => newTemplateSheet(host)),
-    ],
-    forms: [{ form: 'new-template-form', run: (form, fields) => saveNewTemplate(host, form, fields) }],
-  };
-}
 
 const descriptions: Record<Arrangement, string> = {
   boxed:
@@ -34,7 +18,7 @@ const descriptions: Record<Arrangement, string> = {
   split: '제목·영상·자막·채널 표시를 나눈 9:16 배치입니다.',
 };
 
-function showTemplate(host: WorkflowHost, id: string, options: SheetOptions = {}): void {
+export function showTemplate(host: WorkflowHost, id: string, options: SheetOptions = {}): void {
   const template = captionPreset(id);
   const reopen = (again?: SheetOptions) => showTemplate(host, id, { fromBack: true, ...again });
   const body = html`
@@ -47,7 +31,7 @@ function showTemplate(host: WorkflowHost, id: string, options: SheetOptions = {}
   host.sheet(template.name, body, { reopen, ...options });
 }
 
-function newTemplateSheet(host: WorkflowHost): void {
+export function newTemplateSheet(host: WorkflowHost): void {
   const color = (name: string, label: string, value: string) =>
     html`<label class="field">${label}<input type="color" name="${name}" value="${value}"></label>`;
   host.sheet(
@@ -65,7 +49,7 @@ function newTemplateSheet(host: WorkflowHost): void {
   );
 }
 
-async function saveNewTemplate(host: WorkflowHost, form: HTMLFormElement, fields: FormData): Promise<void> {
+export async function saveNewTemplate(host: WorkflowHost, form: HTMLFormElement, fields: FormData): Promise<void> {
   const text = (name: string) => String(fields.get(name) ?? '');
   try {
     const { id } = await createCustomTemplate({
