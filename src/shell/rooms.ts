@@ -55,7 +55,10 @@ const libraryScreens = addRoom({
     { attribute: 'data-copyright-exclude' },
     { attribute: 'data-copyright-refresh' },
   ],
-  load: async () => (await import('../library/screens')).libraryScreens(host),
+  async load() {
+    const [screens] = await Promise.all([import('../library/screens'), neighbours.load('library')]);
+    return screens.libraryScreens(host);
+  },
 });
 
 const table: RoomTable = {
