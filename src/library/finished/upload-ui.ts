@@ -4,7 +4,7 @@ import { html, type Markup } from '../../shared/html';
 import { icon } from '../../shared/icons';
 import { type RoomHost, tellFailure, whileBusy } from '../../shared/room';
 import { chosenForUpload } from '../core/parts-ui';
-import { savedSources, sources } from '../core/sources';
+import { refreshSources, savedSources, sources } from '../core/sources';
 import { listBatches } from './jobs-and-rankings';
 import { loadedVideos, loadNewestVideos } from './list';
 import { completedVideoEditTarget } from './originals-data';
@@ -36,7 +36,8 @@ async function workBehind(host: RoomHost, video: SavedVideo): Promise<OutputProj
 
 export function uploadPickSavedSheet(host: RoomHost, button: HTMLElement): Promise<void> {
   return whileBusy(button, host, async () => {
-    await Promise.all([loadNewestVideos(OFFERED).catch(() => undefined), sources.ready]);
+    // What can't be read is offered as it was read last.
+    await Promise.allSettled([loadNewestVideos(OFFERED), refreshSources()]);
     if (!button.isConnected) return;
     host.sheet('업로드할 저장 영상 가져오기', pickMarkup(host));
   });
