@@ -23,6 +23,9 @@ const pages = () => ({ browser: browser(), setupFiles: 'tests/fresh-storage.ts' 
 /** Tests that drive the built studio from outside. */
 const studio = { globalSetup: 'tests/setup.ts' };
 
+/** Tests of rooms in the app's own frame: single modules in a page as well, but of several rooms. */
+const inFrame = (kind: 'test' | 'bench') => `tests/in-frame/*.${kind}.ts`;
+
 /** A recording drops frames when the machine is busy: such tests run after the others, one at a time. */
 const recordings = ['**/*.recording.test.ts'];
 const alone = (groupOrder: number) => ({
@@ -72,14 +75,19 @@ export default defineConfig({
       {
         extends: true,
         plugins: [tinyModelsPlugin()],
-        test: { name: 'pages', include: ['{src,simulator}/**/*.test.ts'], exclude: recordings, ...pages() },
+        test: {
+          name: 'pages',
+          include: ['{src,simulator}/**/*.test.ts', inFrame('test')],
+          exclude: recordings,
+          ...pages(),
+        },
       },
       {
         extends: true,
         test: {
           name: 'app',
           include: ['tests/**/*.test.ts', 'simulator/**/*.test.mjs'],
-          exclude: recordings,
+          exclude: [...recordings, inFrame('test')],
           ...studio,
         },
       },
@@ -91,8 +99,20 @@ export default defineConfig({
         extends: true,
         test: { name: 'app recordings', include: ['tests/**/*.recording.test.ts'], ...studio, ...alone(3) },
       },
-      { extends: true, test: { name: 'app bench', include: ['tests/**/*.bench.ts'], ...studio, ...alone(5) } },
-      { extends: true, test: { name: 'bench', include: ['src/**/*.bench.ts'], ...pages(), ...alone(4) } },
+      {
+        extends: true,
+        test: {
+          name: 'app bench',
+          include: ['tests/**/*.bench.ts'],
+          exclude: [inFrame('bench')],
+          ...studio,
+          ...alone(5),
+        },
+      },
+      {
+        extends: true,
+        test: { name: 'bench', include: ['src/**/*.bench.ts', inFrame('bench')], ...pages(), ...alone(4) },
+      },
     ],
   },
 });

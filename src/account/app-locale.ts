@@ -1,5 +1,5 @@
+import { durableSetting } from '../shared/durable-setting';
 import { type Markup, selectOptions } from '../shared/html';
-import { readSettingText, writeSettingText } from '../shared/settings';
 import { DICT, type LocaleId, type TextKey } from './locale-texts';
 
 // The language of the app's own frame. Shorts have theirs in `language`.
@@ -27,7 +27,6 @@ export interface LocaleEnvironment {
 /** The key-value store, as far as the pick needs it. */
 export interface LocaleStorage {
   read(key: string): string | undefined;
-  write(key: string, text: string): unknown;
 }
 
 export const DEFAULT_APP_LOCALE: LocaleId = 'ko-KR';
@@ -155,7 +154,13 @@ export function orderedAppLocales(
   return [...new Set([getLocaleMeta(local), getLocaleMeta(active), ...APP_LOCALES])];
 }
 
-const settings: LocaleStorage = { read: readSettingText, write: writeSettingText };
+const picked = durableSetting<string>(LOCALE_STORAGE_KEY, {
+  empty: '',
+  read: stored => (typeof stored === 'string' ? stored : undefined),
+  isPlain: true,
+});
+
+const settings: LocaleStorage = { read: () => picked.read() };
 
 /** The locale that the user picked; without a pick, the one that fits the device. */
 export function readAppLocale(storage: LocaleStorage = settings, environment?: LocaleEnvironment): LocaleId {
@@ -163,11 +168,11 @@ export function readAppLocale(storage: LocaleStorage = settings, environment?: L
   return stored ? normalizeAppLocale(stored) : detectDeviceLocale(environment);
 }
 
-export function writeAppLocale(value: unknown, storage: LocaleStorage = settings): LocaleId {
-  const id = normalizeAppLocale(value);
-  storage.write(LOCALE_STORAGE_KEY, id);
-  return id;
-}
+/** Hears of a pick in another window, and of one that a crash had taken. */
+export const followAppLocale = picked.follow;
+
+/** Settles when the pick is kept. */
+export const keepAppLocale = (id: LocaleId): Promise<void> => picked.change(() => id);
 
 /** A text of the frame. A key that no locale holds comes back as it is. */
 export function uiText(

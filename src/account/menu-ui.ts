@@ -7,10 +7,11 @@ import { profileCard } from './account-ui';
 import {
   detectDeviceLocale,
   getLocaleMeta,
+  keepAppLocale,
   type LocaleId,
+  normalizeAppLocale,
   orderedAppLocales,
   uiText,
-  writeAppLocale,
 } from './app-locale';
 import type { TextKey } from './locale-texts';
 import { linkRow, row } from './row-ui';
@@ -83,10 +84,13 @@ function localeCard(locale: LocaleId): Markup {
 }
 
 /** Changes the language of the frame, the menu and the settings heading, now and for every later start. */
-export function setAppUiLocale(host: AccountContext, value: string, { announce = true } = {}): void {
-  host.setLocale(writeAppLocale(value));
+export async function setAppUiLocale(host: AccountContext, value: string, { announce = true } = {}): Promise<void> {
+  const id = normalizeAppLocale(value);
+  const kept = keepAppLocale(id);
+  host.setLocale(id);
   host.render();
   if (document.querySelector('dialog[open] #menu-content')) menuSheet(host, { replace: true });
-  const { flag, name, currency } = getLocaleMeta(host.locale());
+  await kept;
+  const { flag, name, currency } = getLocaleMeta(id);
   if (announce) host.toast(`${flag} ${name} (${currency}) 설정이 적용됐어요.`);
 }

@@ -6,6 +6,7 @@ import { patchMarkup } from '../shared/patch';
 import type { Room } from '../shared/room';
 import type { AccountContext, AccountHost } from './account-host';
 import { accountPanel, accountRows } from './account-ui';
+import { followAppLocale, readAppLocale } from './app-locale';
 import { menu, menuRows, onDeviceModelSheet, setAppUiLocale } from './menu-ui';
 import { morePage } from './settings-ui';
 import { shareRows } from './share-ui';
@@ -24,6 +25,14 @@ export function accountRoom(host: AccountHost): Room<AccountServices> {
   const context: AccountContext = { ...host, account, loginBridge };
   account.subscribe(() => updateAccountUI(context));
 
+  /** The first page may have been painted in the language of before. */
+  function followLocale(): void {
+    const id = readAppLocale();
+    if (id === host.locale()) return;
+    host.setLocale(id);
+    host.render();
+  }
+
   return {
     pages: { more: { nav: 'more', view: () => morePage(context) } },
     clicks: [...menuRows(context), ...accountRows(context), ...shareRows(host)],
@@ -34,6 +43,8 @@ export function accountRoom(host: AccountHost): Room<AccountServices> {
       uploadCopyBridge: webBridge,
     },
     start() {
+      followLocale();
+      followAppLocale(followLocale);
       if (!account.read().supported) return;
       if (webBridge) loadGoogleIdentity().catch(() => undefined);
       keepChecked(account);

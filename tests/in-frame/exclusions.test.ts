@@ -1,14 +1,14 @@
 import { beforeEach, expect, test, vi } from 'vitest';
-import { installPhone, PhoneError } from '../../../simulator/phone/install';
-import { featured } from '../../../simulator/site/featured';
-import { notices } from '../../../simulator/site/notices';
+import { installPhone, PhoneError } from '../../simulator/phone/install';
+import { featured } from '../../simulator/site/featured';
+import { notices } from '../../simulator/site/notices';
 
 let phone = installPhone();
 const { countOf, press, pressAction, project, says, submit, testLibrary, textOf, type, videoId } = await import(
   './testing'
 );
-const { saveSources } = await import('../../library/core/sources');
-const { assessVideoCopyright, saveCopyrightOptions } = await import('../../rights/copyright-check');
+const { saveSources } = await import('../../src/library/core/sources');
+const { assessVideoCopyright, saveCopyrightOptions } = await import('../../src/rights/copyright-check');
 const { host, services, rooms, toasted, reset } = testLibrary();
 const [a, b] = [videoId(1), videoId(2)];
 

@@ -1,13 +1,13 @@
 import { beforeEach, expect, test, vi } from 'vitest';
-import { installPhone } from '../../../simulator/phone/install';
-import type { WorkflowDraft } from '../../model/workflow';
-import { html } from '../../shared/html';
+import { installPhone } from '../../simulator/phone/install';
+import type { WorkflowDraft } from '../../src/model/workflow';
+import { html } from '../../src/shared/html';
 
 const phone = installPhone();
 const { countOf, press, pressAction, says, shown, submit, testLibrary, textOf, type, videoId, willChoose } =
   await import('./testing');
-const { initializeSources, saveSources } = await import('../../library/core/sources');
-const { goBack } = await import('../frame/history');
+const { initializeSources, saveSources } = await import('../../src/library/core/sources');
+const { goBack } = await import('../../src/shell/frame/history');
 const { host, services, rooms, toasts, toasted, visit, reset } = testLibrary();
 const [a, b] = [videoId(1), videoId(2)];
 

@@ -1,20 +1,20 @@
 import { test, vi } from 'vitest';
-import { createCustomTemplate } from '../model/caption-presets';
-import type { Route } from '../model/navigation';
-import { figure, millisecondsOf, SCREEN_FRAME_MS } from '../shared/bench';
-import { partOf } from '../shared/html';
-import { followProject, takeOverProject } from '../workflow/core/draft';
-import { originalPreview } from '../workflow/core/previews';
-import { neighbours } from './frame/neighbours';
-import { addPage, showPage } from './frame/routes';
-import { state } from './frame/state';
-import { testFrame } from './frame/testing';
-import { newProject } from './projects/new-project';
-import { STORAGE_KEY, saveProject } from './projects/project-list';
-import { projectsPage } from './screens/projects-page';
+import { createCustomTemplate } from '../../src/model/caption-presets';
+import type { Route } from '../../src/model/navigation';
+import { figure, millisecondsOf, SCREEN_FRAME_MS } from '../../src/shared/bench';
+import { partOf } from '../../src/shared/html';
+import { neighbours } from '../../src/shell/frame/neighbours';
+import { addPage, showPage } from '../../src/shell/frame/routes';
+import { state } from '../../src/shell/frame/state';
+import { testFrame } from '../../src/shell/frame/testing';
+import { newProject } from '../../src/shell/projects/new-project';
+import { STORAGE_KEY, saveProject } from '../../src/shell/projects/project-list';
+import { projectsPage } from '../../src/shell/screens/projects-page';
+import { followProject, takeOverProject } from '../../src/workflow/core/draft';
+import { originalPreview } from '../../src/workflow/core/previews';
 
 testFrame();
-await import('./rooms');
+await import('../../src/shell/rooms');
 addPage('projects', projectsPage);
 const workflow = await neighbours.load('workflow');
 

@@ -1,12 +1,12 @@
 import { beforeEach, expect, test, vi } from 'vitest';
-import { installPhone, PhoneError } from '../../../simulator/phone/install';
-import type { CreatorPost } from '../../model/creator';
-import type { BatchServices, WorkflowServices } from '../../model/neighbours';
-import type { WorkflowDraft } from '../../model/workflow';
+import { installPhone, PhoneError } from '../../simulator/phone/install';
+import type { CreatorPost } from '../../src/model/creator';
+import type { BatchServices, WorkflowServices } from '../../src/model/neighbours';
+import type { WorkflowDraft } from '../../src/model/workflow';
 
 let phone = installPhone();
 const { countOf, job, press, pressAction, says, shown, testLibrary, textOf, willChoose } = await import('./testing');
-const { addSavedVideo, deleteSavedVideo, listSavedVideos } = await import('../../bridge/output');
+const { addSavedVideo, deleteSavedVideo, listSavedVideos } = await import('../../src/bridge/output');
 const { host, services, rooms, toasts, toasted, visit, reset } = testLibrary();
 
 const film = new Blob(['film'], { type: 'video/mp4' });

@@ -1,12 +1,12 @@
 import { expect, test } from 'vitest';
-import { createBatch, listBatches } from '../../batch/job/batch-store';
-import { addSavedVideo } from '../../bridge/output';
-import { watchLink } from '../../bridge/video-links';
-import { importSourceLinks } from '../../library/core/source-store';
-import { reloadSources, saveSources } from '../../library/core/sources';
-import { searchExclusions, sourceExclusionsSheet } from '../../library/exclusions/exclusion-actions';
-import { parseSourceText } from '../../library/links/link-list';
-import { figure, millisecondsOf, SCREEN_FRAME_MS, timeOf } from '../../shared/bench';
+import { createBatch, listBatches } from '../../src/batch/job/batch-store';
+import { addSavedVideo } from '../../src/bridge/output';
+import { watchLink } from '../../src/bridge/video-links';
+import { importSourceLinks } from '../../src/library/core/source-store';
+import { reloadSources, saveSources } from '../../src/library/core/sources';
+import { searchExclusions, sourceExclusionsSheet } from '../../src/library/exclusions/exclusion-actions';
+import { parseSourceText } from '../../src/library/links/link-list';
+import { figure, millisecondsOf, SCREEN_FRAME_MS, timeOf } from '../../src/shared/bench';
 import { job, testLibrary, videoId } from './testing';
 
 const { host, services, rooms, reset } = testLibrary();

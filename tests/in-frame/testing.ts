@@ -1,24 +1,24 @@
 import { deleteDB } from 'idb';
 import { expect, vi } from 'vitest';
-import { copyrightReportCache, initializeSources } from '../../library/core/sources';
-import { libraryRoom } from '../../library/room';
-import { libraryScreens } from '../../library/screens';
-import type { RoomServices } from '../../model/neighbours';
-import { partOf } from '../../shared/html';
-import type { RoomHost } from '../../shared/room';
-import { addRows } from '../frame/dispatch';
-import { navigate } from '../frame/history';
-import { addPage, render } from '../frame/routes';
-import { closeSheet, sheet } from '../frame/sheet';
-import { state } from '../frame/state';
-import { testFrame } from '../frame/testing';
-import { projectsForRooms } from '../projects/for-rooms';
-import { clearProjects } from '../projects/projects';
-import { confirmSheet } from '../screens/confirm-sheet';
+import { copyrightReportCache, initializeSources } from '../../src/library/core/sources';
+import { libraryRoom } from '../../src/library/room';
+import { libraryScreens } from '../../src/library/screens';
+import type { RoomServices } from '../../src/model/neighbours';
+import { partOf } from '../../src/shared/html';
+import type { RoomHost } from '../../src/shared/room';
+import { addRows } from '../../src/shell/frame/dispatch';
+import { navigate } from '../../src/shell/frame/history';
+import { addPage, render } from '../../src/shell/frame/routes';
+import { closeSheet, sheet } from '../../src/shell/frame/sheet';
+import { state } from '../../src/shell/frame/state';
+import { testFrame } from '../../src/shell/frame/testing';
+import { projectsForRooms } from '../../src/shell/projects/for-rooms';
+import { clearProjects } from '../../src/shell/projects/projects';
+import { confirmSheet } from '../../src/shell/screens/confirm-sheet';
 
 // The library's screens live on the sheet, the history and the dispatcher, so they are tested in the real frame.
 
-export * from '../../library/testing';
+export * from '../../src/library/testing';
 
 type SomeServices = { [Name in keyof RoomServices]?: Partial<RoomServices[Name]> };
 

@@ -1,9 +1,9 @@
 import './frame/tokens.css';
 import './frame/parts.css';
 import { test } from 'vitest';
-import { createBatch, deleteBatch, listBatches, markClipReview } from '../batch/job/batch-store';
-import { testBatch, testClip, testStudio } from '../creator/testing';
-import { figure, timeOf } from '../shared/bench';
+import { createBatch, deleteBatch, listBatches, markClipReview } from '../../src/batch/job/batch-store';
+import { testBatch, testClip, testStudio } from '../../src/creator/testing';
+import { figure, timeOf } from '../../src/shared/bench';
 
 // The creator's studio over the batch maker's real store; only the shell knows both.
 
