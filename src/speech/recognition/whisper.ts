@@ -103,9 +103,9 @@ export async function hear(whisper: Whisper, samples: Float32Array, language: st
     scores[eos_token_id] = 0;
   });
   // Laughter or a chorus repeats itself too, but takes its time.
-  if (isStuck && !isMadeUp(words.slice(-LOOP_ROUNDS))) {
-    isStuck = false;
+  if (isStuck && !isMadeUp(repeatedIn(words))) {
     ({ words, certainty } = await answer(whisper, sound, spoken));
+    isStuck = isMadeUp(words);
   }
   words = words.slice(0, madeUpFrom(words));
   const isGuessed = certainty < GUESSED && words.length <= MOST_GUESSED_WORDS;
@@ -178,8 +178,11 @@ function isLoop(tokens: bigint[]): boolean {
 }
 
 function isSpoken({ timestamp: [start, end] }: RecognitionChunk): boolean {
-  return end === null || (end - start > SHORTEST_WORD && end - start < LONGEST_WORD);
+  return end !== null && end - start > SHORTEST_WORD && end - start < LONGEST_WORD;
 }
+
+const repeatedIn = (words: RecognitionChunk[]) =>
+  words.filter(({ text }) => words.filter(word => word.text === text).length >= LOOP_ROUNDS);
 
 const isMadeUp = (words: RecognitionChunk[]) => words.filter(isSpoken).length < words.length / 2;
 
