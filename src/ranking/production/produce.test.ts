@@ -121,21 +121,20 @@ test('speech is recognised once, and not for a scene with an edit of its own', a
 
 test('recognition that was stopped inside a scene goes on where it was', async () => {
   await storeClips('talk', 'red');
-  const scenes = [{ ...sceneOf('talk', 10, 50.5), duration: 186 }, sceneOf('red', 0, 4)];
+  const scenes = [{ ...sceneOf('talk', 10, 30), duration: 186 }, sceneOf('red', 0, 4)];
   const settings = { autoFitEnabled: false, aiSceneCopy: false, rankingCaptionMode: 'speech' } as const;
   const studio = await openStudio(rankingOf(scenes, { ...settings, speechLanguage: 'korean' }));
   const starts: number[] = [];
   phone.script('AudioChunks', 'read', (options, real) => {
-    // The sound after a window is read before the window is heard.
-    if (starts.push((options as { start: number }).start) === 3) studio.press('cancel');
+    if (starts.push((options as { start: number }).start) === 2) studio.press('cancel');
     return real();
   });
   studio.press('produce');
   await expect.poll(() => studio.toast.mock.lastCall?.[0]).toContain('제작을 취소했어요');
   studio.press('produce');
   await expect.poll(() => record.mock.calls.length).toBe(1);
-  expect(starts).toEqual([10, 35, 60, 32, 35, 60, 0]);
-  expect((await studio.stored()).rows[0]?.spokenCues?.map(({ start }) => start < 30)).toEqual([true, false]);
+  expect(starts).toEqual([10, 35, 35, 0]);
+  expect((await studio.stored()).rows[0]?.spokenCues?.map(({ start }) => start < 35)).toEqual([true, false]);
 });
 
 test('the preview that production stops does not unlock it', async () => {

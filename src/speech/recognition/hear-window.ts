@@ -1,10 +1,11 @@
 import type { TimeSpan } from '../../model/ranges';
+import type { TranscriptSegment } from '../../model/transcript';
 import { dspRmsSlice } from '../sound/dsp-kernel';
 import { SPEECH_RATE } from '../sound/source-audio';
-import type { RecognitionChunk } from '../transcript/ai-highlights-data';
+import { normalizeWordTranscript, type RecognitionChunk } from '../transcript/ai-highlights-data';
 
 // The words of one window of a source. A window's borders cut through sentences, and a recogniser leaves out or garbles
-// what it hears in part: so it also gets some of the sound around the window, from one pause to another.
+// what it hears in part: so it also gets the sound around the window, from pause to pause, as far as that has been read.
 
 /** What a recogniser makes of a piece of sound. */
 export interface Hearing {
@@ -28,7 +29,7 @@ export interface Sound {
 const MARGIN = 2.5;
 /** Where a recogniser that got stuck begins anew, in seconds from where it began. */
 const NEW_STARTS = [0, -0.5, 0.5];
-/** Seconds around a window that may be heard. */
+/** Seconds before a window that may be heard again. */
 export const CONTEXT_SECONDS = MARGIN + 0.5;
 /** Seconds of sound that a recogniser hears at a time. */
 export const MOST_SECONDS = 30;
@@ -40,18 +41,44 @@ const LONGEST_REST = 10;
 const LOUD_REST = 0.3;
 
 /**
- * The words whose middle lies in a window, in source time. Those until `heardUntil` are known from the window before: two
- * hearings of a word differ by a moment, so a border at a fixed second would lose it or let it through twice.
+ * The transcript with what is said in one more window. The sentence that the window's start cuts through is heard anew from
+ * the last pause before it, and takes the place of what the window before made of it.
  */
 export async function hearWindow(
   recognise: (samples: Float32Array) => Promise<Hearing>,
   sound: Sound,
   window: TimeSpan,
-  heardUntil: number,
+  known: TranscriptSegment[],
+): Promise<TranscriptSegment[]> {
+  const pause = quietest(sound, window.start, window.start - MARGIN);
+  const words = await hearFrom(recognise, sound, window, pause);
+
+  const isRepeated = (start: number) => start >= pause && start < window.start;
+  const before = known.flatMap(({ words = [] }) => words).filter(({ start }) => isRepeated(start)).length;
+  const again = words.filter(({ timestamp: [start] }) => isRepeated(start)).length;
+  // Music after the last word can keep the recogniser from hearing it again.
+  const border = again >= before / 2 ? pause : (known.at(-1)?.end ?? pause);
+
+  const isSettled = ({ end, words }: TranscriptSegment) => end <= border || !words;
+  const open = known
+    .filter(segment => !isSettled(segment))
+    .flatMap(({ words = [] }) => words)
+    .map(({ text, start, end }): RecognitionChunk => ({ text, timestamp: [start, end] }));
+  const isBefore = (word: RecognitionChunk) => middleOf(word) < border;
+  const joint = [...open.filter(isBefore), ...joinParts(words.filter(word => !isBefore(word)))];
+  return [...known.filter(isSettled), ...normalizeWordTranscript(joint, endOfSound(sound))];
+}
+
+/** The words from a time on whose middle lies before the window's end. */
+async function hearFrom(
+  recognise: (samples: Float32Array) => Promise<Hearing>,
+  sound: Sound,
+  window: TimeSpan,
+  start: number,
 ): Promise<RecognitionChunk[]> {
   const end = quietest(sound, window.end, window.end + MARGIN);
   const words: RecognitionChunk[] = [];
-  let from = quietest(sound, window.start, window.start - MARGIN);
+  let from = start;
   while (from < window.end) {
     const heard = await hearClearly(recognise, sound, { start: from, end });
     words.push(...heard);
@@ -59,12 +86,10 @@ export async function hearWindow(
     if (until < from + SHORTEST_REST || !goesOn(sound, window, until)) break;
     from = until;
   }
-  const isNew = (word: RecognitionChunk) => {
-    const middle = (word.timestamp[0] + (endOf(word) ?? window.end)) / 2;
-    return middle >= heardUntil && middle < window.end;
-  };
-  return joinParts(words.filter(isNew));
+  return words.filter(word => middleOf(word) < window.end);
 }
+
+const middleOf = ({ timestamp: [start, end] }: RecognitionChunk) => (start + (end ?? start)) / 2;
 
 const endOf = (word?: RecognitionChunk) => word?.timestamp[1] ?? undefined;
 
@@ -89,6 +114,8 @@ async function hearClearly(
   return most;
 }
 
+const endOfSound = ({ start, samples }: Sound) => start + samples.length / SPEECH_RATE;
+
 /** Part of a sound, with silence where it hasn't begun yet. */
 function cut({ start, samples }: Sound, from: number, to: number): Float32Array {
   const first = Math.round((from - start) * SPEECH_RATE);
@@ -106,12 +133,11 @@ function loudness({ start, samples }: Sound, from: number, to: number): number {
 
 /** The middle of the longest pause from one time to another, before or after it, as far as the sound reaches. */
 function quietest(sound: Sound, from: number, to: number): number {
-  const soundEnd = sound.start + sound.samples.length / SPEECH_RATE;
   let best = from;
   let least = Number.POSITIVE_INFINITY;
   for (let step = 0; step <= Math.abs(to - from) / PAUSE_STEP; step++) {
     const time = from + Math.sign(to - from) * step * PAUSE_STEP;
-    if (time < sound.start || time > soundEnd) break;
+    if (time < sound.start || time > endOfSound(sound)) break;
     const level = loudness(sound, time - PAUSE_SECONDS / 2, time + PAUSE_SECONDS / 2);
     if (level < least) [best, least] = [time, level];
   }

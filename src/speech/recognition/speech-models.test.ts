@@ -10,10 +10,12 @@ const samples = new Float32Array(10 * 16_000);
 test('the recogniser finds out the language, and Japanese gets no blanks and no line that begins with a comma', async () => {
   const recogniser = await openRecogniser(undefined, 'hears-japanese');
   const recognise = (sound: Float32Array) => recogniser.recognise(sound, 'auto');
-  const words = await hearWindow(recognise, { start: 0, samples }, { start: 0, end: 10 }, 0);
+  const [segment] = await hearWindow(recognise, { start: 0, samples }, { start: 0, end: 10 }, []);
   await recogniser.dispose();
-  expect(words.map(({ text }) => text)).toEqual(['今日は、', 'いい天気']);
-  expect(words.at(-1)?.timestamp).toEqual([2.5, 4.5]);
+  expect(segment?.words).toMatchObject([
+    { text: '今日は、', start: 0.5 },
+    { text: 'いい天気', start: 2.5, end: 4.5 },
+  ]);
 });
 
 test.for<[model: string, words: string[], isStuck: boolean]>([

@@ -18,22 +18,28 @@ const request: WorkerRequest = {
   resumeAt: 0,
 };
 
-/** A word in every second, followed by a pause of 0.3 s. Each is a little louder than the one before it. */
+/**
+ * A word in every second but the first, and pauses of 0.3 s between them. Each word is a little louder than the one before
+ * it.
+ */
 const talk = Float32Array.from({ length: 100 * SPEECH_RATE }, (_, at) => {
   const time = at / SPEECH_RATE;
-  return time % 1 >= 0.2 && time % 1 < 0.9 ? 0.1 + Math.floor(time) / 10_000 : 0;
+  return time > 1 && time % 1 >= 0.2 && time % 1 < 0.9 ? 0.1 + Math.floor(time) / 10_000 : 0;
 });
 const soundOf = async (start: number, end: number) => talk.slice(start * SPEECH_RATE, end * SPEECH_RATE);
 
-/** Hears the number of each word; the loudness tells it. Each hearing sets the words a little earlier or later. */
+/**
+ * Hears the number of each word, which its loudness tells, a little earlier or later each time. It makes a dash of a word
+ * that is cut off.
+ */
 function hearNumbers(samples: Float32Array, hearing: number): RecognitionChunk[] {
   const voiceAt = samples.findIndex((level, at) => level > 0.01 && (samples[at - 1] ?? 1) < 0.01);
   const first = Math.round(((samples[voiceAt] ?? 0) - 0.1) * 10_000);
-  const count = Math.floor((samples.length - voiceAt) / SPEECH_RATE + 0.3);
-  const shift = voiceAt / SPEECH_RATE + (hearing % 2 ? 0.15 : -0.15);
-  return Array.from({ length: Math.max(0, count) }, (_, index) => ({
-    text: ` ${first + index}`,
-    timestamp: [index + shift, index + shift + 0.7],
+  const seconds = (samples.length - voiceAt) / SPEECH_RATE;
+  const shift = voiceAt / SPEECH_RATE + (hearing % 2 ? 0.1 : -0.1);
+  return Array.from({ length: Math.ceil(seconds) }, (_, index) => ({
+    text: index + 0.69 < seconds ? ` ${first + index}` : ' -',
+    timestamp: [index + shift, Math.min(index + 0.7, seconds) + shift],
   }));
 }
 
@@ -83,12 +89,20 @@ test.for<[recogniser: string, listen?: Listen]>([
   ['hears everything'],
   ['leaves out the last sentence', (words, hearing) => (hearing % 2 ? { words: words.slice(0, -6) } : {})],
   ['gets stuck at every first try', (_, hearing) => (hearing % 2 ? { words: [], isStuck: true } : {})],
-])('a recogniser that %s: every word comes once, also after a break', async ([, listen]) => {
-  const { reports, last } = await run({}, soundOf, listen);
-  expect(heardIn(last)).toEqual(numbers(0, 60));
+])('a recogniser that %s: every word comes once, also one that a border cuts through', async ([, listen]) => {
+  // Windows begin in the middle of a word: at 0.5, 25.5 and 50.5.
+  const { last } = await run({ offset: 0.5 }, soundOf, listen);
+  expect(heardIn(last)).toEqual(numbers(1, 60));
+
+  const inPage = { offset: 0.5, chunked: false, audio: talk.slice(0.5 * SPEECH_RATE, 60 * SPEECH_RATE) };
+  const { reports } = await run(inPage, soundOf, listen);
   const stopped = reports.find(({ type }) => type === 'transcript');
-  const { last: resumed } = await run({ transcript: transcriptOf(stopped), resumeAt: 25 }, soundOf, listen);
-  expect(heardIn(resumed)).toEqual(numbers(0, 60));
+  const { last: resumed } = await run(
+    { ...inPage, transcript: transcriptOf(stopped), resumeAt: 25.5 },
+    soundOf,
+    listen,
+  );
+  expect(heardIn(resumed)).toEqual(numbers(1, 60));
 });
 
 test.for<[Partial<WorkerRequest>, [number, number][]]>([
@@ -103,8 +117,6 @@ test.for<[Partial<WorkerRequest>, [number, number][]]>([
   [
     { resumeAt: 30 },
     [
-      // What was said just before.
-      [27, 30],
       [30, 55],
       [55, 60],
     ],

@@ -1,5 +1,4 @@
 import type { PlannedClip } from '../../model/planning';
-import type { TimeSpan } from '../../model/ranges';
 import type { TranscriptSegment } from '../../model/transcript';
 import { CodedError } from '../../shared/coded-error';
 import { messageOf } from '../../shared/text';
@@ -7,7 +6,6 @@ import { dspRmsSlice } from '../sound/dsp-kernel';
 import { SPEECH_RATE } from '../sound/source-audio';
 import {
   buildHighlightCandidates,
-  normalizeWordTranscript,
   sourceSentences,
   spokenSubtitles,
   spreadEvenly,
@@ -93,10 +91,10 @@ async function findHighlights(request: WorkerRequest, tools: RunTools): Promise<
 
 async function transcribe(request: WorkerRequest, tools: RunTools): Promise<TranscriptSegment[]> {
   const { post } = tools;
-  const { audio, offset, language } = request;
-  const end = Math.min(request.duration, request.chunked ? request.rangeEnd : offset + audio.length / SPEECH_RATE);
-  const windows = windowsBetween(Math.max(offset, Math.min(request.resumeAt, end)), end);
-  const segments = [...request.transcript];
+  const { audio, chunked, offset, language } = request;
+  const end = Math.min(request.duration, chunked ? request.rangeEnd : offset + audio.length / SPEECH_RATE);
+  const sampleAt = (time: number) => Math.round((time - offset) * SPEECH_RATE);
+  let segments = [...request.transcript];
 
   postProgress(tools, 'asr-model', '음성 인식 모델을 준비합니다.');
   const recogniser = await tools.openRecogniser(file =>
@@ -104,14 +102,18 @@ async function transcribe(request: WorkerRequest, tools: RunTools): Promise<Tran
   );
   const recognise = (samples: Float32Array) => recogniser.recognise(samples, language);
   try {
-    for await (const { window, samples, sound } of readWindows(windows, request, tools)) {
-      const message = `${Math.floor(window.start)}초 / ${Math.ceil(end)}초 음성 분석 중`;
-      postProgress(tools, 'transcribe', message, { fraction: window.start / end });
+    let sound: Sound = { start: offset, samples: audio };
+    for (let from = Math.max(offset, Math.min(request.resumeAt, end)); from < end; from += WINDOW_SECONDS) {
+      const to = Math.min(end, from + WINDOW_SECONDS);
+      if (to - from < SHORTEST_WINDOW) break;
+      const samples = chunked ? await tools.readAudio(from, to) : audio.subarray(sampleAt(from), sampleAt(to));
+      if (chunked) sound = continued(sound, from, samples);
+      const message = `${Math.floor(from)}초 / ${Math.ceil(end)}초 음성 분석 중`;
+      postProgress(tools, 'transcribe', message, { fraction: from / end });
       if (dspRmsSlice(samples, 0, samples.length, LEVEL_STRIDE) >= SILENCE) {
-        const words = await hearWindow(recognise, sound, window, segments.at(-1)?.end ?? 0);
-        segments.push(...normalizeWordTranscript(words, Math.min(end, window.end + CONTEXT_SECONDS)));
+        segments = await hearWindow(recognise, sound, { start: from, end: to }, segments);
       }
-      post({ type: 'transcript', segments, processedUntil: window.end });
+      post({ type: 'transcript', segments, processedUntil: to });
     }
     post({ type: 'transcript', segments, complete: true, processedUntil: end });
   } finally {
@@ -121,57 +123,13 @@ async function transcribe(request: WorkerRequest, tools: RunTools): Promise<Tran
   return segments;
 }
 
-function windowsBetween(start: number, end: number): TimeSpan[] {
-  const windows: TimeSpan[] = [];
-  for (let from = start; from < end; from += WINDOW_SECONDS) {
-    const to = Math.min(end, from + WINDOW_SECONDS);
-    if (to - from >= SHORTEST_WINDOW) windows.push({ start: from, end: to });
-  }
-  return windows;
-}
-
-/**
- * The samples of each window, and the sound that they are part of. The page is asked for every window once, and after a
- * break also for what was said just before it.
- */
-async function* readWindows(
-  windows: TimeSpan[],
-  { audio, chunked, offset }: WorkerRequest,
-  { readAudio }: RunTools,
-): AsyncGenerator<{ window: TimeSpan; samples: Float32Array; sound: Sound }> {
-  const sampleAt = (time: number) => Math.round((time - offset) * SPEECH_RATE);
-  const read = async ({ start, end }: TimeSpan) =>
-    chunked ? readAudio(start, end) : audio.subarray(sampleAt(start), sampleAt(end));
-  const context = CONTEXT_SECONDS * SPEECH_RATE;
-
-  const [first] = windows;
-  if (!first) return;
-  const isResumed = first.start > offset;
-  let before = isResumed
-    ? await read({ start: Math.max(offset, first.start - CONTEXT_SECONDS), end: first.start })
-    : new Float32Array();
-  let reading = read(first);
-  for (const [index, window] of windows.entries()) {
-    const samples = await reading;
-    const next = windows[index + 1];
-    if (next) reading = read(next);
-    // When the next window can't be read, this one is still heard; the run fails in its turn.
-    const after = next ? await reading.catch(() => new Float32Array()) : new Float32Array();
-    const parts = [before.slice(-context), samples, after.subarray(0, context)];
-    const start = window.start - Math.min(context, before.length) / SPEECH_RATE;
-    yield { window, samples, sound: { start, samples: joined(parts) } };
-    before = samples;
-  }
-}
-
-function joined(parts: Float32Array[]): Float32Array {
-  const whole = new Float32Array(parts.reduce((length, part) => length + part.length, 0));
-  let at = 0;
-  for (const part of parts) {
-    whole.set(part, at);
-    at += part.length;
-  }
-  return whole;
+/** A window that the page has read, after the end of the one before it. */
+function continued({ samples: before }: Sound, start: number, window: Float32Array): Sound {
+  const end = before.slice(-CONTEXT_SECONDS * SPEECH_RATE);
+  const samples = new Float32Array(end.length + window.length);
+  samples.set(end);
+  samples.set(window, end.length);
+  return { start: start - end.length / SPEECH_RATE, samples };
 }
 
 async function pickClips(
