@@ -1,4 +1,3 @@
-import type { ClipRange } from '../../model/ranges';
 import type { Recommendation } from '../../model/recommendation';
 import type { SubtitleCue } from '../../model/transcript';
 import { isHeard, keptSegments, linesHeard } from '../../timeline/kept-time';
@@ -68,21 +67,21 @@ function keepCues(editor: EditorState): void {
   setCardLines(card, withCorrections(lines));
 }
 
-/**
- * Leaves the collected range that is being edited for a card: the clip is a loose range then, and the collected one stays
- * as it is, unless it plays that very card.
- */
+/** Whether the collected range that is being edited plays just what this card does. */
+export function isCollectedCard({ manualSelections, activeManualIndex }: EditorState, card: Recommendation): boolean {
+  const range = manualSelections[activeManualIndex];
+  const clip = cardClip(card);
+  return Boolean(range && isSameSpan(range, clip, 0.001) && JSON.stringify(range.cuts) === JSON.stringify(clip.cuts));
+}
+
+/** Leaves the collected range that is being edited for another card: the clip is a loose range then. */
 export function leaveCollectedRange(editor: EditorState, card: Recommendation): void {
   const { p, manualSelections, activeManualIndex } = editor;
-  const range = manualSelections[activeManualIndex];
-  if (!range || isSameClip(range, cardClip(card))) return;
+  if (!manualSelections[activeManualIndex] || isCollectedCard(editor, card)) return;
   editor.activeManualIndex = -1;
   p.manualSelectionId = undefined;
   editor.trimmer?.setSelections(manualSelections, -1);
 }
-
-const isSameClip = (a: ClipRange, b: ClipRange) =>
-  isSameSpan(a, b) && JSON.stringify(a.cuts ?? []) === JSON.stringify(b.cuts ?? []);
 
 /** Makes lines that the creator has corrected the subtitles of the clip, and of its card, as one step of undo. */
 export function setCorrectedLines(editor: EditorState, lines: SubtitleCue[]): void {

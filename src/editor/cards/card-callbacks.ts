@@ -10,7 +10,7 @@ import type { RecCopyPatch, RecCueUpdate, RecommendationCallbacks } from '../../
 import { changedInPlace, repaint } from '../core/changed';
 import type { EditorState } from '../core/state';
 import { trimStep } from '../core/trim-step';
-import { leaveCollectedRange } from './apply-card';
+import { isCollectedCard, leaveCollectedRange } from './apply-card';
 import { cardClip, takeCommentary, takeHeadline } from './card-clip';
 import { ensureWaveRecCopy } from './card-copy';
 import {
@@ -145,28 +145,36 @@ function takesHeadline(editor: EditorState): boolean {
 
 /** Plays a card. The trimmer has made it the range already, and takes all of this as one step of undo. */
 function previewCard(editor: EditorState, index: number, checked: number[]): void {
-  const { p, duration, editorTranscript, waveRecKind } = editor;
+  const { p, duration } = editor;
   const card = cardAt(editor, index);
   if (!card || !isStageFree(editor)) return;
-  leaveCollectedRange(editor, card);
   setTicks(editor, checked);
   editor.previewedCard = card;
   listenToStage(editor);
   editor.activeCopyTarget = targetOf(editor, index);
-  const isAlone = loneCard(editor) >= 0;
-  // A part in which nobody speaks can be listened to without losing the subtitles.
-  const lines = linesHeard(recTranscriptCues(editorTranscript, card, waveRecKind), keptSegments(cardClip(card)));
-  const cues = lines.length > 0 || card._cuesEdited === true;
-  editor.applyCard(card, { headline: takesHeadline(editor), commentary: isAlone, cues });
-  changedInPlace(editor, 'range');
+  // A collected range that plays the card is heard as the creator has made it.
+  const isCollected = isCollectedCard(editor, card);
+  if (!isCollected) takePreviewedCard(editor, card);
   try {
     const clip = { ...manualClipSelection(p, duration), segmentCopy: undefined, segmentCopyMode: undefined };
-    takeHeadline(clip, card);
-    takeCommentary(clip, card);
+    if (!isCollected) {
+      takeHeadline(clip, card);
+      takeCommentary(clip, card);
+    }
     editor.startRangePreview(previewSteps([clip], duration).map(step => ({ ...step, index })));
   } catch (error) {
     editor.toast(messageOf(error, '미리 볼 구간을 확인해주세요.'));
   }
+}
+
+function takePreviewedCard(editor: EditorState, card: Recommendation): void {
+  const { editorTranscript, waveRecKind } = editor;
+  leaveCollectedRange(editor, card);
+  // A part in which nobody speaks can be listened to without losing the subtitles.
+  const lines = linesHeard(recTranscriptCues(editorTranscript, card, waveRecKind), keptSegments(cardClip(card)));
+  const cues = lines.length > 0 || card._cuesEdited === true;
+  editor.applyCard(card, { headline: takesHeadline(editor), commentary: loneCard(editor) >= 0, cues });
+  changedInPlace(editor, 'range');
 }
 
 function playFrom(editor: EditorState, index: number, time: number): void {

@@ -297,6 +297,11 @@ test('cards that are heard and collected one after the other are the ranges in t
   expect(timesOf(editor.manualSelections)).toEqual(timesOf(cards));
   expect(editor.manualSelections.map(({ headline }) => headline)).toEqual(['제목 30', '제목 100', '제목 200']);
 
+  // Heard again, a range stays as the creator has made it since.
+  editor.p.headline = '고친 제목';
+  hear(2);
+  expect([editor.activeManualIndex, editor.manualSelections[2]?.headline]).toEqual([2, '고친 제목']);
+
   // Undo leads back to the range that was being edited, and redo to what was heard.
   hear(0);
   expect([clipOf(editor).range, editor.activeManualIndex]).toEqual([[30, 50], -1]);
