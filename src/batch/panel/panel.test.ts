@@ -1,4 +1,5 @@
 import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
+import { userEvent } from 'vitest/browser';
 import { installPhone } from '../../../simulator/phone/install';
 import { clipAddress } from '../../../simulator/site/clips';
 import { featured } from '../../../simulator/site/featured';
@@ -7,6 +8,7 @@ import type { BatchSession } from '../../model/batch-job';
 import type { Project } from '../../model/project';
 import type { RenderOptions } from '../../render/recording/video-renderer';
 import { abortError, pause, raceAbort } from '../../shared/abort';
+import { partOf } from '../../shared/html';
 import { claim } from '../../shared/window-lock';
 
 // The panel inside the simulated phone. Only the recording, which takes real time, and the editor are stood in for.
@@ -290,7 +292,7 @@ test('a result reads its file at its first press, and gives it back when another
   const playing = () => players.map(player => !player.paused && player.currentTime > 0);
   const loaded = () => players.map(player => player.hasAttribute('src'));
   expect(loaded()).toEqual([false, false]);
-  players[0]?.click();
+  await userEvent.click(partOf(panel(), '.batch-player video'));
   await expect.poll(playing).toEqual([true, false]);
   await press(`[data-batch-player="${job.clips[1]?.id}"] [data-batch-play-toggle]`);
   await expect.poll(playing).toEqual([false, true]);
