@@ -32,3 +32,15 @@ test('two files, one trimmed in the editor, become a saved video that leads back
   await page.waitForSelector('text=✓ 완성된 영상');
   expect(await page.inputValue('[data-rank-field="subtitle"]')).toBe('두 장면');
 });
+
+test('without a server the practice draft becomes a file as long as its preview', async () => {
+  const page = await openStudio(await newVisitor(), '#ranking-shorts');
+  await page.click('[data-rank-action="demo"]');
+  await page.waitForSelector('.rank-time:text("0:00.0 / 0:17.5")');
+  const download = page.waitForEvent('download');
+  await page.click('[data-rank-action="render"]');
+  expect((await download).suggestedFilename()).toMatch(/^오늘의 장면 베스트\.(webm|mp4)$/);
+  await page.click('[data-rank-action="watch"]');
+  const player = page.locator('.video-viewer video');
+  await expect.poll(() => player.evaluate((video: HTMLVideoElement) => video.duration)).toBeCloseTo(17.5, 0);
+});
