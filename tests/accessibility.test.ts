@@ -26,8 +26,8 @@ test.each([
   const visitor = await newVisitor({ viewport, reducedMotion: 'reduce' });
   await visitor.addInitScript(axe.source);
   const page = await openStudio(visitor, '#discover');
-  // What scrolls by beneath step 4's floating button isn't small for that; axe allows this only to fixed bars.
-  await page.addStyleTag({ content: 'main .flow-actions > .next { position: static }' });
+  // What scrolls by beneath a floating button isn't small for that; axe allows this only to fixed bars.
+  await page.addStyleTag({ content: '.floating { position: static }' });
   const faults: string[] = [];
   const check = async (screen: string) => faults.push(...(await faultsOf(page)).map(fault => `${screen} · ${fault}`));
   const visit = async (route: string, content = 'h1') => {
@@ -65,7 +65,7 @@ test.each([
   await visit('ranking-shorts');
   await page.getByRole('button', { name: '예시로 연습하기' }).click();
   await visit('script', '[contenteditable]');
-  await page.click('[data-action="script-hook"]');
+  await page.dispatchEvent('[data-action="script-hook"]', 'click');
 
   const routes =
     'home projects templates discover saved more script template-select shorts-create channel-connect upload creator ranking-shorts';

@@ -9,6 +9,7 @@ import { receiveSharedText } from '../bridge/native-platform';
 import type { Project } from '../model/project';
 import { restoreSettings } from '../shared/durable-setting';
 import { hydrateIcons } from '../shared/icons';
+import { rememberFolds } from '../shared/settled';
 import { followProject, workflowDraft } from '../workflow/core/draft';
 import { generalRows } from './actions';
 import { stampDialogs } from './frame/dialog-order';
@@ -46,6 +47,7 @@ state.projects = storedProjects() ?? [];
 addRows(generalRows);
 
 installDispatch();
+rememberFolds();
 installSheet();
 installHistory({
   editor: openProject,
