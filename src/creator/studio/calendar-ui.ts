@@ -7,6 +7,8 @@ import {
 } from '../../model/creator';
 import { html, type Markup } from '../../shared/html';
 import { onHook } from '../../shared/room';
+import { settled } from '../../shared/settled';
+import { byId } from '../calendar/creator-data';
 import { addMonths, calendarDays, localDay, monthOfDay } from '../calendar/days';
 import { channelChoiceMarkup, reveal } from './fields-ui';
 import { POST_FORM, postBox } from './post-form-ui';
@@ -44,14 +46,21 @@ export const calendarView: View = (state, data) => {
   const posts = data.posts.filter(post => isActivePost(post) && (!channelFilter || post.channelId === channelFilter));
   const postsOn = (day: string) => posts.filter(post => post.day === day);
   const monthName = `${month.replace('-', '년 ')}월`;
+  const channels = channelChoiceMarkup(data.channels, channelFilter, {
+    name: 'creator-channel-filter',
+    label: '채널 필터',
+    filter: true,
+  });
   return html`
     ${filterBar(posts, state)}
-    <div class="spread creator-month">
-      <button type="button" class="button small" data-month-shift="-1" aria-label="이전 달">이전</button>
-      <h2 aria-live="polite">${monthName} 예약 달력</h2>
-      <button type="button" class="button small" data-month-shift="1" aria-label="다음 달">다음</button>
+    <div class="creator-head">
+      <div class="creator-month">
+        <button type="button" class="button small" data-month-shift="-1" aria-label="이전 달">이전</button>
+        <h2 aria-live="polite">${monthName} 예약 달력</h2>
+        <button type="button" class="button small" data-month-shift="1" aria-label="다음 달">다음</button>
+      </div>
+      ${settled('calendar-channel', '채널 필터', byId(data.channels, channelFilter)?.name ?? '모든 채널', channels)}
     </div>
-    ${channelChoiceMarkup(data.channels, channelFilter, { name: 'creator-channel-filter', label: '채널 필터', filter: true })}
     <div class="creator-grid" role="group" aria-label="예약 달력">
       ${WEEKDAYS.map(weekday => html`<span class="creator-weekday">${weekday}</span>`)}
       ${days.map(day => dayCell(day, postsOn(day), state))}
@@ -76,8 +85,12 @@ function filterBar(posts: CreatorPost[], { uploadFilter }: StudioState): Markup 
     </div>`;
 }
 
-/** The badges count all posts of the day; only the titles follow the upload filter. */
+/**
+ * The badges count all posts of the day; only the titles follow the upload filter. The name of a day holds the number on
+ * it, for those who press it by voice: "03" isn't "3".
+ */
 function dayCell(day: string, posts: CreatorPost[], state: StudioState): Markup {
+  const number = Number(day.slice(8));
   const { total, pending, uploaded } = summarizeUploadPosts(posts);
   const shown = filtered(posts, state);
   const rest = shown.length - TITLES_PER_DAY;
@@ -85,19 +98,19 @@ function dayCell(day: string, posts: CreatorPost[], state: StudioState): Markup 
     .slice(0, TITLES_PER_DAY)
     .map(
       post =>
-        html`<span class="creator-day-title is-${postUploadStatus(post)}">${
+        html`<span class="creator-day-title is-${postUploadStatus(post)}"><span class="unseen">${
           isUploadedPost(post) ? '✓올린' : '●올릴'
-        } ${post.title}</span>`,
+        } </span>${post.title}</span>`,
     );
   return html`<button type="button" class="creator-day ${monthOfDay(day) !== state.month && 'is-outside'}"
     data-creator-day="${day}" aria-pressed="${String(day === state.selectedDay)}"
     ${day === localDay() && html`aria-current="date"`}
-    aria-label="${day} 일정 ${total}개 · 올릴 것 ${pending}개 · 올린 것 ${uploaded}개">${[
-      html`<b>${Number(day.slice(8))}</b>`,
-      pending > 0 && html`<span class="pill is-pending">올릴${pending}</span>`,
-      uploaded > 0 && html`<span class="pill is-uploaded">올린${uploaded}</span>`,
+    aria-label="${day} 일정 ${total}개 · 올릴 것 ${pending}개 · 올린 것 ${uploaded}개${number < 10 && ` · ${number}`}">${[
+      html`<b>${number}</b>`,
+      pending > 0 && html`<span class="pill is-pending"><span>올릴</span>${pending}</span>`,
+      uploaded > 0 && html`<span class="pill is-uploaded"><span>올린</span>${uploaded}</span>`,
       titles,
-      rest > 0 && html`<span class="creator-day-title">+${rest}편</span>`,
+      rest > 0 && html`<span class="creator-day-rest">+${rest}편</span>`,
     ]}</button>`;
 }
 
