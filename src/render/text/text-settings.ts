@@ -173,9 +173,10 @@ function chipGroup({ label, current, name, hook, chips, isChosen, more, isDisabl
     return html`<button type="button" class="chip ${isActive && 'is-active'}" ${hook}="${chip.value}"
       aria-pressed="${String(isActive)}" ${isDisabled && 'disabled'}>${dot}${chip.name}</button>`;
   });
+  // The line may scroll sideways, and disabled chips can't take the keyboard there.
   return html`<div class="chip-group" role="group" aria-label="${name}">
     <span>${label} ${current && html`<b>${current}</b>`}</span>
-    <div>${buttons}${more}</div>
+    <div ${isDisabled && 'tabindex="0"'}>${buttons}${more}</div>
   </div>`;
 }
 
