@@ -21,6 +21,7 @@ async function scriptOfSample(): Promise<Page> {
 test('a sentence of the script becomes the caption, and the script outlives a reload and is saved as a file', async () => {
   const page = await scriptOfSample();
   await page.fill('#script-title', '첫 대본');
+  await page.click('text=어디서 시작할까요?');
   await page.click('[data-action="script-hook"]');
   await page.click('[data-action="script-paragraph"]');
   await page.keyboard.insertText('오늘의 한 줄');

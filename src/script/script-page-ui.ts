@@ -2,6 +2,7 @@ import './script.css';
 import type { Project } from '../model/project';
 import { html, type Markup, partOf, selectOptions } from '../shared/html';
 import { icon } from '../shared/icons';
+import { settled } from '../shared/settled';
 import { MAX_TITLE_LENGTH, SCRATCH, SCRATCH_TITLE, type ScriptStats, type ScriptStatus } from './script-data';
 import type { ScriptEditorView } from './script-editor';
 
@@ -39,22 +40,20 @@ export function scriptPage(page: ScriptPageState, projects: readonly Project[]):
       <label class="field">자막을 넣을 영상<select id="script-project">${selectOptions(choices, page.key)}</select></label>
       <button type="button" class="button small" data-action="script-export" aria-label="대본 파일 저장" ${!page.view && 'disabled'}>${icon('download')}대본 파일 저장</button>
     </div>
-    <div class="script-layout">${writingKit}${documentPanel(page)}${nextCut(page, hasProject)}</div>`;
+    <div class="script-layout">
+      <section class="panel script-kit">${settled('script-kit', kitName, '대본 틀 2개', writingKit)}</section>
+      ${documentPanel(page)}${nextCut(page, hasProject)}</div>`;
 }
 
+const kitName = html`<small class="kicker">WRITING KIT</small><h2>어디서 시작할까요?</h2>`;
+
 const writingKit = html`
-  <section class="panel script-kit">
-    <div>
-      <small class="kicker">WRITING KIT</small>
-      <h2>어디서 시작할까요?</h2>
-      <p class="hint">빈 페이지가 막막하다면<br>이야기의 틀부터 잡아보세요.</p>
-    </div>
-    <div class="script-templates">
-      <button type="button" class="button small" data-action="script-hook">${icon('sparkles')}후킹 대본 틀${icon('plus')}</button>
-      <button type="button" class="button small" data-action="script-storyboard">${icon('layers')}장면별 스토리보드${icon('plus')}</button>
-    </div>
-    <p class="hint"><b><span aria-hidden="true">✳</span> 좋은 쇼츠는 좋은 한 줄에서.</b><br>문장을 선택하면 연결한 프로젝트의 자막으로 옮길 수 있어요.</p>
-  </section>`;
+  <p class="hint">빈 페이지가 막막하다면<br>이야기의 틀부터 잡아보세요.</p>
+  <div class="script-templates">
+    <button type="button" class="button small" data-action="script-hook">${icon('sparkles')}후킹 대본 틀${icon('plus')}</button>
+    <button type="button" class="button small" data-action="script-storyboard">${icon('layers')}장면별 스토리보드${icon('plus')}</button>
+  </div>
+  <p class="hint"><b><span aria-hidden="true">✳</span> 좋은 쇼츠는 좋은 한 줄에서.</b><br>문장을 선택하면 연결한 프로젝트의 자막으로 옮길 수 있어요.</p>`;
 
 function documentPanel({ view, status, title, stats }: ScriptPageState): Markup {
   const disabled = !view && 'disabled';
@@ -110,7 +109,7 @@ const canApply = ({ view, key, selection }: ScriptPageState) =>
 export function paintSelection(page: HTMLElement, state: ScriptPageState): void {
   partOf(page, '#script-selection').textContent = state.selection || NOTHING_SELECTED;
   const button = partOf(page, '[data-action="script-caption"]');
-  button.classList.toggle('next', canApply(state));
+  for (const name of ['next', 'floating']) button.classList.toggle(name, canApply(state));
   button.toggleAttribute('disabled', !canApply(state));
 }
 
@@ -123,7 +122,7 @@ function nextCut(page: ScriptPageState, hasProject: boolean): Markup {
         <p class="hint">대본에서 자막으로 쓸 문장을 선택하세요. 최대 120자까지 적용돼요.</p>
       </div>
       <blockquote id="script-selection" class="inset">${page.selection || NOTHING_SELECTED}</blockquote>
-      <button type="button" class="button ${canApply(page) && 'next'}" data-action="script-caption" ${!canApply(page) && 'disabled'}>${icon('caption')}선택 문장을 자막에 넣기</button>
+      <button type="button" class="button ${canApply(page) && 'next floating'}" data-action="script-caption" ${!canApply(page) && 'disabled'}>${icon('caption')}선택 문장을 자막에 넣기</button>
       <p class="hint">${hasProject ? '선택 문장을 연결 프로젝트의 자막으로 저장해요.' : '위에서 연결할 영상 프로젝트를 선택해주세요.'}</p>
     </section>`;
 }

@@ -1,6 +1,7 @@
 import 'prosemirror-gapcursor/style/gapcursor.css';
 import 'prosemirror-view/style/prosemirror.css';
 import { gapCursor } from 'prosemirror-gapcursor';
+import type { Node } from 'prosemirror-model';
 import { EditorState, Selection } from 'prosemirror-state';
 import { EditorView } from 'prosemirror-view';
 import { initProseMirrorDoc, redo, undo, ySyncPlugin, yUndoPlugin, yUndoPluginKey } from 'y-prosemirror';
@@ -43,6 +44,11 @@ const STORED = Symbol('stored');
 /** Pixels that the caret keeps clear of the window's edges, for header and toolbar above and the bottom bar below. */
 const CLEAR = { top: 128, bottom: 104, left: 0, right: 0 };
 
+const INVITATION = '여기를 눌러 첫 문장을 써보세요. 막막하다면 위에서 대본 틀을 골라 시작해도 좋아요.';
+
+const isBlank = ({ childCount, firstChild }: Node) =>
+  childCount === 1 && firstChild?.isTextblock === true && !firstChild.childCount;
+
 export function openScriptDocument(options: ScriptDocumentOptions): ScriptDocument {
   const doc = new Y.Doc();
   const page = doc.getMap<string>('page');
@@ -63,7 +69,12 @@ export function openScriptDocument(options: ScriptDocumentOptions): ScriptDocume
   ];
   const view = new EditorView(null, {
     state: EditorState.create({ doc: body, plugins }),
-    attributes: { role: 'textbox', 'aria-multiline': 'true', 'aria-label': '대본 문서 편집기' },
+    attributes: ({ doc }) => ({
+      role: 'textbox',
+      'aria-multiline': 'true',
+      'aria-label': '대본 문서 편집기',
+      ...(isBlank(doc) && { 'aria-placeholder': INVITATION }),
+    }),
     scrollMargin: CLEAR,
     scrollThreshold: CLEAR,
   });
@@ -81,7 +92,7 @@ export function openScriptDocument(options: ScriptDocumentOptions): ScriptDocume
       // The editor may not have read the browser's selection yet.
       if (!anchorNode || !focusNode || !view.dom.contains(anchorNode)) return '';
       const anchor = view.posAtDOM(anchorNode, anchorOffset ?? 0);
-      const isBelow = view.dom.compareDocumentPosition(focusNode) & Node.DOCUMENT_POSITION_FOLLOWING;
+      const isBelow = view.dom.compareDocumentPosition(focusNode) & globalThis.Node.DOCUMENT_POSITION_FOLLOWING;
       const outside = isBelow ? view.state.doc.content.size : 0;
       const head = view.dom.contains(focusNode) ? view.posAtDOM(focusNode, focusOffset ?? 0) : outside;
       return view.state.doc.textBetween(Math.min(anchor, head), Math.max(anchor, head), '\n');
