@@ -13,6 +13,7 @@ import { changed, clearRowVideo, HISTORY_EVENT, selectRank } from '../core/edits
 import { tryFitPlan } from '../core/fit';
 import { paintWithStill, stop } from '../core/stage';
 import { activeRow, isOnProject, type Studio, showProduction } from '../core/state';
+import { givenTexts } from '../model/copy-data';
 import { cancelRankingSelection, LONGEST_LABEL, rankingAddRow, selectedRankingRows } from '../model/project-data';
 import { rankingTime } from '../model/timeline-data';
 import { type FinderList, type FinderVideo, plainFinderList, refreshedFinderList } from './finder-data';
@@ -138,10 +139,12 @@ function linkVideo(studio: Studio, { id, title, duration }: FinderVideo): void {
   const row = activeRow(studio);
   const filled = studio.active;
   if (youtubeVideoId(row.youtubeUrl) !== id) clearRowVideo(row);
+  const label = cutText(title, LONGEST_LABEL);
   Object.assign(row, {
     catalogDuration: duration ?? 0,
     youtubeUrl: shortLink(id),
-    label: cutText(title, LONGEST_LABEL),
+    label,
+    given: { ...givenTexts(row), label },
     sourceName: title,
   });
   if (filled >= studio.project.count) studio.project = rankingAddRow(studio.project);

@@ -30,19 +30,22 @@ export function rankingCopyKey(project: RankingProject): string {
   );
 }
 
-/** Whether the row's label is nothing but the name of its video. */
-export const isNamedAfterVideo = ({ label, sourceName }: RankingRow) =>
-  [sourceName, withoutExtension(sourceName)].some(name => label === cutText(name, LONGEST_LABEL));
-
-function isOwnLabel(row: RankingRow): boolean {
-  const { label, aiCopy, originalLabel } = row;
-  if (!label || isNamedAfterVideo(row)) return false;
-  return aiCopy ? label !== aiCopy.label : originalLabel === undefined;
+/**
+ * The texts that the studio itself has given the row: the name of its video, or AI copy. Any other is the creator's own.
+ * A draft that is older than this record gets a guess.
+ */
+export function givenTexts(row: RankingRow): NonNullable<RankingRow['given']> {
+  if (row.given) return row.given;
+  const { label, note, sourceName, originalLabel, youtubeUrl, captionOrigin } = row;
+  const names = [sourceName, withoutExtension(sourceName)].map(name => cutText(name, LONGEST_LABEL));
+  const isGiven = originalLabel !== undefined || Boolean(youtubeUrl) || names.includes(label);
+  return { ...(isGiven && { label }), ...(captionOrigin === 'ai-description' && { note }) };
 }
 
-function isOwnNote({ note, aiCopy, captionOrigin }: RankingRow): boolean {
-  if (!note || /추천\s*장면$/.test(note)) return false;
-  return aiCopy ? note !== aiCopy.note : captionOrigin !== 'ai-description';
+export const isOwnLabel = (row: RankingRow): boolean => row.label !== '' && row.label !== givenTexts(row).label;
+
+function isOwnNote(row: RankingRow): boolean {
+  return Boolean(row.note) && !/추천\s*장면$/.test(row.note) && row.note !== givenTexts(row).note;
 }
 
 /** What tells most about a row's video; nothing when only a camera has named it. */
@@ -103,7 +106,7 @@ export function applyRankingCopy(
     if (!keepsLabel) row.label = title;
     if (!keepsNote) Object.assign(row, { note: description, captionOrigin: 'ai-description' });
     else if ((row.captionOrigin ?? 'ai-description') === 'ai-description') row.captionOrigin = 'manual-description';
-    row.aiCopy = { label: title, note: description };
+    row.given = { label: title, note: description };
   }
   const sourceKey = rankingCopyKey(project);
   return { ...next, sceneCopy: { version: 1, sourceKey, language, kind: 'metadata-description' } };

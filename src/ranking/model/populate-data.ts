@@ -178,8 +178,10 @@ function bestFirst(
 /** `share` is the seconds of the budget that a stored source without a range of its own may take. */
 function fillRow(row: RankingRow, candidate: RankingCandidate, share: number): void {
   const { id, url, title = '', sourceId, sourceName, duration = 0, start = 0, end } = candidate;
+  const label = cutText(title, LONGEST_LABEL);
   Object.assign(row, {
-    label: cutText(title, LONGEST_LABEL),
+    label,
+    given: { label },
     note: '',
     catalogDuration: Math.max(0, duration),
     sourceName: sourceName || title,

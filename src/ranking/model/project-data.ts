@@ -48,8 +48,8 @@ export interface RankingRow extends RankingRowSource, TextTreatment {
   originalLabel?: string;
   /** The note that the first AI copy found. */
   originalNote?: string;
-  /** What the last AI copy wrote: a label or a note that differs from it is the creator's own. */
-  aiCopy?: { label: string; note: string };
+  /** The texts that the studio itself has given the row: read them through `givenTexts`. */
+  given?: { label?: string; note?: string };
   /** Where the lower line came from. */
   captionOrigin?: 'ai-description' | 'manual-description' | 'manual-editor' | 'phone-speech' | 'speech-unrecognized';
   spokenCues?: SubtitleCue[];

@@ -6,6 +6,7 @@ import type { KeptSegment } from '../../model/ranges';
 import type { DisplayProjection } from '../../model/translation';
 import { isRecord } from '../../shared/text';
 import { clamp, HAIR, LONGEST_SECONDS, thousandth } from '../../timeline/times';
+import { givenTexts } from './copy-data';
 import type { RankingProject, RankingRow, SceneEdit } from './project-data';
 import { isSpeechOfOtherSource, rankingSpeechLanguage } from './speech-data';
 
@@ -152,7 +153,7 @@ export function applyRankingSceneEdit(
 
   const texts = shownTexts(edit);
   if (texts.label !== before.label || texts.note !== before.note) {
-    Object.assign(row, texts);
+    Object.assign(row, { given: givenTexts(row) }, texts);
     delete next.displayTranslation;
   }
   row.captionOrigin = 'manual-editor';

@@ -93,6 +93,10 @@ test("AI copy replaces its own texts, never the creator's, and is due again for 
   rowOf(second, 2).sourceId = 'other';
   expect([second, { ...second, aiSceneCopy: false }].map(needsRankingCopy)).toEqual([true, false]);
 
+  // A video that is fetched may bring another name than its link.
+  const fetched = { label: 'Puppy', given: { label: 'Puppy' }, sourceName: 'Puppy · official', note: '내 설명' };
+  expect(needsRankingCopy(rankingOf([fetched]))).toBe(true);
+
   // What is typed over the model's texts is the creator's own as well.
   Object.assign(rowOf(second, 2), { label: '내 제목', note: '내 설명' });
   expect(needsRankingCopy(second)).toBe(false);

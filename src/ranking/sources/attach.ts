@@ -8,7 +8,7 @@ import { LONGEST_SECONDS, tenthBelow } from '../../timeline/times';
 import { changedVisibly } from '../core/edits';
 import { stop } from '../core/stage';
 import { activeRow, isOnProject, rowWithId, type Studio } from '../core/state';
-import { isNamedAfterVideo } from '../model/copy-data';
+import { givenTexts, isOwnLabel } from '../model/copy-data';
 import { LONGEST_LABEL } from '../model/project-data';
 import { RANKING_SHORT_MAX_SECONDS } from '../model/summary-data';
 import { rankingSaveSource } from '../store/ranking-store';
@@ -73,7 +73,7 @@ export async function attach(studio: Studio, file: Blob, name: string, options: 
   if (!row) return;
 
   // A label that is only the name of the file before follows the new one.
-  const isNamed = !row.label || (row.sourceId !== '' && row.sourceName !== name && isNamedAfterVideo(row));
+  const isNamed = !row.label || (row.sourceId !== '' && row.originalLabel === undefined && !isOwnLabel(row));
   const { shortSourcesOnly, budget, count } = studio.project;
   const start = Math.max(0, options.start ?? 0);
   const length = Math.min(options.endLimit ?? budget / count, LONGEST_SECONDS);
@@ -87,7 +87,10 @@ export async function attach(studio: Studio, file: Blob, name: string, options: 
     start,
     end,
   });
-  if (isNamed) row.label = cutText(withoutExtension(name), LONGEST_LABEL);
+  if (isNamed) {
+    row.label = cutText(withoutExtension(name), LONGEST_LABEL);
+    row.given = { ...givenTexts(row), label: row.label };
+  }
   changedVisibly(studio);
   if (soundUnreadable) studio.context.toast(SOUND_UNREADABLE);
 }

@@ -16,6 +16,7 @@ import {
 } from '../core/state';
 import { findClip } from '../finder/finder-ui';
 import { handleAutoPopulate } from '../finder/topic-ui';
+import { givenTexts } from '../model/copy-data';
 import { type RankingProject, rankingAddRow, rankingRemoveRow } from '../model/project-data';
 import { dropOutgrownCuts, ownScene } from '../model/scene-edit-data';
 import { attach } from '../sources/attach';
@@ -121,7 +122,8 @@ const inSceneEdit = {
 function typeRowField(studio: Studio, field: HTMLInputElement): void {
   const name = field.dataset.rankRow as keyof typeof inSceneEdit;
   const value = controlValue(field);
-  const row = Object.assign(activeRow(studio), { [name]: value });
+  const row = activeRow(studio);
+  Object.assign(row, { given: givenTexts(row), [name]: value });
   const scene = ownScene(row);
   if (scene) delete Object.assign(scene, inSceneEdit[name](value)).displayTranslation;
   const isTime = typeof value === 'number';
