@@ -41,7 +41,7 @@ test('videos from a folder are kept without a download, and the way back finds t
   await page.waitForSelector('body[data-page="upload"]');
   await page.click('#app-nav-back');
   await page.waitForSelector('[data-saved-video]');
-  await expect.poll(() => page.evaluate(() => window.scrollY)).toBeGreaterThan(500);
+  await expect.poll(() => page.evaluate(() => window.scrollY)).toBeGreaterThan(100);
 
   await page.locator('[data-saved-video-edit]').last().click();
   await page.waitForSelector('#editor[open]');

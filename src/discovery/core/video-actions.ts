@@ -42,8 +42,8 @@ export function thumbnailButton({ id, thumbnail }: CatalogVideo, label: string, 
 
 export function linkButtons(videoId: string): Markup {
   return html`
-    <button type="button" class="button small" data-feed-watch="${videoId}">유튜브로 ↗</button>
-    <button type="button" class="button small" data-app-copy="${videoId}">링크 복사</button>`;
+    <button type="button" data-feed-watch="${videoId}">유튜브로 ↗</button>
+    <button type="button" data-app-copy="${videoId}">링크 복사</button>`;
 }
 
 export async function toggleSaved(host: RoomHost, video: CatalogVideo, button: HTMLElement): Promise<void> {

@@ -54,7 +54,7 @@ export function appYoutubeResults(host: RoomHost): Markup {
   const { shown, counts } = siftedResults(host);
   const checksCopyright = readCopyrightOptions().enabled;
   return html`
-    ${results.items.some(({ id }) => isExampleId(id)) && html`<p id="app-search-examples" class="notice">아직 받은 자료가 없어 예시를 보여드려요.</p>`}
+    ${results.items.some(({ id }) => isExampleId(id)) && html`<p id="app-search-examples" class="status">아직 받은 자료가 없어 예시를 보여드려요.</p>`}
     ${error && html`<p id="app-search-error" class="status error" role="status">${error} · 이미 받은 결과는 유지합니다.</p>`}
     <p id="app-search-counts" class="status" role="status">${counts}</p>
     ${
@@ -93,16 +93,16 @@ function resultCard(host: RoomHost, video: CatalogVideo, position: number, check
         </div>
       </div>
       <div data-video-metadata="${id}">${videoMetadataMarkup(video, { compact: true })}</div>
-      <button type="button" class="button small soft" data-app-recommend="${id}" ${isLive && 'disabled'}>${isLive ? '🔴 실시간 방송 (녹화 영상만 가능)' : '🎯 추천·쇼츠 만들기'}</button>
-      <div class="button-line">
-        <button type="button" class="button small" data-app-use="${id}">이 영상 선택</button>
-        ${linkButtons(id)}
-      </div>
-      <div class="card-tools">
-        <button type="button" data-app-follow-channel="${id}">${isFollowed ? '✓ 관심채널' : '⭐ 관심채널 등록'}</button>
-        <button type="button" data-app-similar-channels="${id}">유사 채널 검색</button>
-        <button type="button" data-app-detail="${id}">상세 보기</button>
-        ${!hidden.has(id) && html`<button type="button" data-app-exclude="${id}">제외</button>`}
+      <div class="card-line">
+        <button type="button" class="button small soft" data-app-recommend="${id}" ${isLive && 'disabled'}>${isLive ? '🔴 실시간 방송 (녹화 영상만 가능)' : '🎯 추천·쇼츠 만들기'}</button>
+        <div class="card-tools">
+          <button type="button" data-app-use="${id}">이 영상 선택</button>
+          ${linkButtons(id)}
+          <button type="button" data-app-follow-channel="${id}">${isFollowed ? '✓ 관심채널' : '⭐ 관심채널 등록'}</button>
+          <button type="button" data-app-similar-channels="${id}">유사 채널 검색</button>
+          <button type="button" data-app-detail="${id}">상세 보기</button>
+          ${!hidden.has(id) && html`<button type="button" data-app-exclude="${id}">제외</button>`}
+        </div>
       </div>
     </li>`;
 }

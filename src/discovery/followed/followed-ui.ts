@@ -128,14 +128,14 @@ function feedCard(video: FeedVideo, { saved, hidden }: SourceDisplayPolicy): Mar
         ${thumbnailButton(video, `${title} 유튜브에서 보기`, html`<small>유튜브에서 재생</small>`)}
         <div class="find-card-text"><h3>${title}</h3><p>${channel}</p><p>${figures.join(' · ')}</p></div>
       </div>
-      <button type="button" class="button small soft" data-feed-recommend="${id}">🎯 추천·쇼츠 만들기</button>
-      <div class="button-line">
-        <button type="button" class="button small" data-feed-use="${id}">이 영상 선택</button>
-        ${linkButtons(id)}
-      </div>
-      <div class="card-tools">
-        <button type="button" data-feed-save="${id}" aria-pressed="${String(isSaved)}" aria-label="${saving} · ${title} ${isSaved ? '저장 해제' : '저장하기'}">${saving}</button>
-        ${!hidden.has(id) && html`<button type="button" data-feed-exclude="${id}">제외</button>`}
+      <div class="card-line">
+        <button type="button" class="button small soft" data-feed-recommend="${id}">🎯 추천·쇼츠 만들기</button>
+        <div class="card-tools">
+          <button type="button" data-feed-use="${id}">이 영상 선택</button>
+          ${linkButtons(id)}
+          <button type="button" data-feed-save="${id}" aria-pressed="${String(isSaved)}" aria-label="${saving} · ${title} ${isSaved ? '저장 해제' : '저장하기'}">${saving}</button>
+          ${!hidden.has(id) && html`<button type="button" data-feed-exclude="${id}">제외</button>`}
+        </div>
       </div>
     </li>`;
 }

@@ -32,13 +32,11 @@ export function completedVideosPanel(host: RoomHost, list: FinishedList): Markup
   return html`
     <div class="chips" role="group" aria-label="완성 영상 제작 방식">${COMPLETED_VIDEO_FILTERS.map(chip)}</div>
     ${page && !index && html`<p class="note" role="status">${icon('info')}제작 구분을 불러오지 못했어요. 전체 목록에서 확인하거나 새로고침해 주세요.</p>`}
-    <div class="library-toolbar">
+    <div class="strip library-toolbar">
       <p class="hint" role="status">${countLine(list)}</p>
-      <div class="button-line">
-        ${importButton('small')}
-        <button type="button" class="button small" data-action="refresh-videos">새로고침</button>
-        ${Boolean(page?.videos.length) && html`<button type="button" class="button small danger" data-action="clear-saved-videos">완성영상 비우기</button>`}
-      </div>
+      ${importButton('small')}
+      <button type="button" class="button small" data-action="refresh-videos">새로고침</button>
+      ${Boolean(page?.videos.length) && html`<button type="button" class="clear-all" data-action="clear-saved-videos">완성영상 비우기</button>`}
     </div>
     <div id="saved-video-list" aria-busy="${String(isLoading)}">${cards(host, list)}</div>
     ${page?.hasMore && html`<button type="button" class="button wide" data-action="more-videos" aria-disabled="${String(isLoading)}">완성 영상 더 보기</button>`}
@@ -107,31 +105,29 @@ function videoCard(host: RoomHost, video: SavedVideo, index: TypeIndex | undefin
           <span class="hint">크게 보기 · 글자 확대</span>
         </span>
       </button>
-      <div class="library-fact">
-        <button type="button" class="button small" data-saved-video-original="${id}">원본 영상 확인</button>
-        <p class="hint" data-saved-original-info="${id}" data-own>원본 정보 확인 중…</p>
+      <div class="card-tools library-facts">
+        <button type="button" data-saved-video-original="${id}">원본 영상 확인</button>
+        <p data-saved-original-info="${id}" data-own>원본 정보 확인 중…</p>
+        <button type="button" data-saved-video-calendar="${id}">${post ? '📅 예약 달력 확인·수정' : '📅 예약 달력에 등록'}</button>
+        <p>${calendarBadge(post)}</p>
       </div>
-      <div class="library-fact">
-        <button type="button" class="button small" data-saved-video-calendar="${id}">${post ? '📅 예약 달력 확인·수정' : '📅 예약 달력에 등록'}</button>
-        <p class="hint">${calendarBadge(post)}</p>
-      </div>
-      <div class="button-line">
+      <div class="card-line">
         <button type="button" class="button small soft" data-saved-video-edit="${id}">편집하기</button>
-        <button type="button" class="button small" data-saved-video-captions="${id}">대사 · 자막 수정</button>
-        <button type="button" class="button small" data-saved-video-replan="${id}">새 편집안 만들기</button>
-      </div>
-      <div class="card-tools halves">
-        ${uploadTools(host, html`data-saved-video-upload="${id}"`)}
-        <button type="button" data-saved-video-download="${id}">폰 폴더에 다운로드</button>
-        <button type="button" class="danger" data-saved-video-delete="${id}" aria-label="${name} 완성 영상 삭제">영상 삭제</button>
+        <div class="card-tools">
+          <button type="button" data-saved-video-captions="${id}">대사 · 자막 수정</button>
+          <button type="button" data-saved-video-replan="${id}">새 편집안 만들기</button>
+          ${uploadTools(host, html`data-saved-video-upload="${id}"`)}
+          <button type="button" data-saved-video-download="${id}">폰 폴더에 다운로드</button>
+          <button type="button" class="danger" data-saved-video-delete="${id}" aria-label="${name} 완성 영상 삭제">영상 삭제</button>
+        </div>
       </div>
     </li>`;
 }
 
-function picture({ id, thumbnail }: SavedVideo): Markup | false {
-  if (thumbnail) return html`<img src="${thumbnail}" alt="" loading="lazy" data-thumbnail>`;
-  return isNative() && html`<img data-local-thumbnail="${id}" alt="" hidden>`;
-}
+const picture = ({ id, thumbnail }: SavedVideo): Markup =>
+  thumbnail
+    ? html`<img src="${thumbnail}" alt="" loading="lazy" data-thumbnail>`
+    : html`<img data-local-thumbnail="${id}" alt="" hidden>`;
 
 function calendarBadge(post: CreatorPost | null): string {
   if (!post) return '⚪ 예약 달력 미등록';

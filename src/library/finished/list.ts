@@ -22,8 +22,14 @@ interface Tab extends FinishedList {
   load?: AbortController;
   /** The jobs, read once for the types and the originals of all cards. */
   batches?: Promise<BatchSession[]>;
-  /** The pictures that the phone has made during this visit, by video id. */
-  thumbnails: Map<string, ReturnType<typeof savedVideoThumbnail>>;
+  /** The pictures that were made during this visit, by video id. */
+  thumbnails: Map<string, Promise<Thumbnail>>;
+}
+
+interface Thumbnail {
+  thumbnail: string;
+  /** The length of the video in seconds, when making the picture has told it. */
+  duration?: number;
 }
 
 let shown: Tab | undefined;
@@ -143,9 +149,28 @@ function readTypes(host: RoomHost, batches: Promise<BatchSession[]>) {
   );
 }
 
-function thumbnailOf({ thumbnails }: Tab, id: string) {
-  const picture = thumbnails.get(id) ?? savedVideoThumbnail(id);
+/** On the phone the library has a picture. In a browser it is taken from the file, which tells its length then too. */
+async function loadThumbnail(id: string, visit: AbortSignal): Promise<Thumbnail> {
+  const file = loadedVideo(id)?.blob;
+  if (!file) return savedVideoThumbnail(id);
+  const { pictureOfFile } = await import('./file-picture');
+  return pictureOfFile(file, visit);
+}
+
+function showLength(tab: Tab, id: string, duration: number | undefined): void {
+  const video = loadedVideo(id);
+  if (!duration || !video || video.duration || tab.visit.aborted) return;
+  video.duration = duration;
+  paint(tab);
+}
+
+function thumbnailOf(tab: Tab, id: string) {
+  const { thumbnails, visit } = tab;
+  const picture = thumbnails.get(id) ?? loadThumbnail(id, visit);
   thumbnails.set(id, picture);
-  picture.catch(() => thumbnails.delete(id));
+  picture.then(
+    ({ duration }) => showLength(tab, id, duration),
+    () => thumbnails.delete(id),
+  );
   return picture;
 }

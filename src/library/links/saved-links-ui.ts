@@ -18,14 +18,12 @@ export function savedLinkCards(host: RoomHost): Markup {
   if (!bookmarks.length) return html`<div class="empty">${icon('bookmark')}<h2>저장한 영상이 없어요</h2></div>`;
   const shown = savedSources(host, bookmarks.slice(0, savedView.sourceListLimit));
   return html`
-    <div class="library-toolbar">
+    <div class="strip library-toolbar">
       <p class="hint">보관한 유튜브 링크 ${bookmarks.length}개</p>
-      <div class="button-line">
-        <button type="button" class="button small" data-action="saved-interest-search">관심영상 연관 계속 찾기</button>
-        <button type="button" class="button small" data-action="saved-all-similar-channels">유사 채널 검색</button>
-        <button type="button" class="button small" data-action="workflow-open-my-channel-sheet"><span>${withHandle(host, '내 채널 설정')}</span></button>
-        <button type="button" class="button small danger" data-action="clear-saved-links">저장영상 비우기</button>
-      </div>
+      <button type="button" class="button small" data-action="saved-interest-search">관심영상 연관 계속 찾기</button>
+      <button type="button" class="button small" data-action="saved-all-similar-channels">유사 채널 검색</button>
+      <button type="button" class="button small" data-action="workflow-open-my-channel-sheet"><span>${withHandle(host, '내 채널 설정')}</span></button>
+      <button type="button" class="clear-all" data-action="clear-saved-links">저장영상 비우기</button>
     </div>
     <ul class="video-cards">${shown.map(link => linkCard(host, link))}</ul>
     ${bookmarks.length > shown.length && html`<button type="button" class="button wide" data-action="source-more">더 보기</button>`}`;
@@ -56,13 +54,15 @@ function linkCard(host: RoomHost, link: SavedSource): Markup {
           <p class="hint">${channel && html`<span>📺 ${channel}</span> · `}적용 템플릿: ${template.name}</p>
         </div>
       </div>
-      <div class="button-line library-follow" role="group" aria-label="관심채널 등록 및 유사 채널 검색">
-        <button type="button" class="chip" data-source-follow-channel="${id}" aria-pressed="${String(Boolean(followed))}"><span>${follow}</span></button>
-        <button type="button" class="button small" data-source-similar-channels="${id}">유사 채널 검색</button>
-      </div>
-      <div class="button-line">
-        <button type="button" class="button small" data-source-copy="${id}">링크 복사</button>
-        <button type="button" class="button small" data-source-template="${id}">${templatePickerLabel(template.id)}</button>
+      <div class="card-line">
+        <div class="card-tools">
+          <div class="library-follow" role="group" aria-label="관심채널 등록 및 유사 채널 검색">
+            <button type="button" data-source-follow-channel="${id}" aria-pressed="${String(Boolean(followed))}"><span>${follow}</span></button>
+            <button type="button" data-source-similar-channels="${id}">유사 채널 검색</button>
+          </div>
+          <button type="button" data-source-copy="${id}">링크 복사</button>
+          <button type="button" data-source-template="${id}">${templatePickerLabel(template.id)}</button>
+        </div>
         <button type="button" class="button small soft" data-source-shorts="${id}">쇼츠 만들기</button>
       </div>
       <div class="card-tools">
