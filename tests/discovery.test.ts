@@ -27,6 +27,8 @@ const counted = (page: Page, text: string) => page.waitForSelector(`#app-search-
 const titles = (page: Page) => page.locator('.video-cards h3').allTextContents();
 const idle = (page: Page) => page.waitForSelector('#app-youtube-search-form button:text-is("검색")');
 
+const FILTERS = 'summary:has-text("정렬·필터")';
+
 async function search(page: Page, words: string): Promise<void> {
   await idle(page);
   await page.fill('#app-youtube-query', words);
@@ -64,6 +66,8 @@ test('from the examples of a first visit to a source from the server, also offli
   await page.click('[data-action="app-search-more"]');
   await counted(page, '불러온 결과 40개');
   const before = await titles(page);
+  // The fold stays open over the restart below.
+  await page.click(FILTERS);
   await page.click('[data-action="app-search-refresh"]');
   await counted(page, '불러온 결과 20개');
   expect(await titles(page)).not.toContain(before[0]);
@@ -93,6 +97,7 @@ test('pushed changes wait for a typed word and an open list of choices, and take
   await page.waitForSelector('[data-video-metadata="sim1-video1"]:has-text("4,321회")');
 
   await idle(page);
+  await page.click(FILTERS);
   await page.click('#app-search-country + button');
   catalog.dataset.add({ id: 'pushed-0001', title: '고르는 동안 온 영상', duration: 9 });
   await told(page, '영상 목록 1건을 업데이트했어요.');

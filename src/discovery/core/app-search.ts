@@ -57,13 +57,19 @@ export async function supersedeSearch(host: RoomHost, kind: SearchKind = 'new'):
   return hasSucceeded;
 }
 
-/** Brings the results under the header; the shortcut bar scrolls away. They take the focus, and with it the keyboard goes. */
+/**
+ * Brings the results under the header, unless they begin in sight already: whoever tries one topic after the other keeps
+ * the chips. The results take the focus, and with it the keyboard goes.
+ */
 function jumpSearchResults(): void {
   const results = document.getElementById('app-youtube-results');
   if (!results) return;
   const headerHeight = document.querySelector('header')?.offsetHeight ?? 0;
+  const { top } = results.getBoundingClientRect();
   results.focus({ preventScroll: true });
-  window.scrollBy({ top: results.getBoundingClientRect().top - headerHeight - 12, behavior: 'instant' });
+  if (top < headerHeight || top > 0.7 * window.innerHeight) {
+    window.scrollBy({ top: top - headerHeight - 12, behavior: 'instant' });
+  }
 }
 
 /** Shows the search tab with these words, in any topic; the other filters stay. True when the results are there. */

@@ -3,6 +3,7 @@ import { SEARCH_CATEGORIES } from '../../catalog/words';
 import { html, type Markup, selectOptions } from '../../shared/html';
 import { icon } from '../../shared/icons';
 import type { RoomHost } from '../../shared/room';
+import { settled } from '../../shared/settled';
 import { find } from '../core/find-state';
 import { followedChannels, followedKeywords } from '../core/followed-store';
 import { waitsIf } from '../core/video-actions';
@@ -96,7 +97,7 @@ function manualSearchForm(): Markup {
   ];
   return html`
     <form id="app-youtube-search-form" class="find-search" role="search">
-      <label class="eyebrow find-label" for="app-youtube-query">직접 검색</label>
+      <label class="eyebrow find-label roomy" for="app-youtube-query">직접 검색</label>
       <div class="search-field">
         ${icon('search')}
         <input type="search" id="app-youtube-query" name="query" value="${settings.query}" maxlength="120" enterkeyhint="search" autocomplete="off" aria-label="유튜브 영상 검색어" placeholder="제목·채널명·키워드 검색" ${busy && 'disabled'}>
@@ -113,15 +114,23 @@ function applyNote(): string {
   return find.connection === 'connected' ? '서버 누적 자료 실시간 연결됨' : '기기에 보관된 누적 자료 검색 중';
 }
 
+/** The topic, the order, and how many filters leave videos out, as "전체 · 최근 수집 · 필터 2". */
+function filterState(): string {
+  const { settings } = find;
+  const nameIn = (choices: Choices, current: string) => choices.find(({ id }) => id === current)?.name;
+  const isSet = ({ setting, choices }: SearchFilter) => String(settings[setting]) !== choices[0]?.id;
+  const filters = SEARCH_FILTERS.filter(isSet).length + Number(settings.ccOnly);
+  const parts = [
+    nameIn(SEARCH_CATEGORIES, settings.topic),
+    nameIn(ORDERS, settings.order),
+    filters && `필터 ${filters}`,
+  ];
+  return parts.filter(Boolean).join(' · ');
+}
+
 export function catalogSearchPage(host: RoomHost): Markup {
   const { busy, settings } = find;
-  return html`
-    ${manualSearchForm()}
-    <div class="spread find-title">
-      <h2>누적 자료 검색</h2>
-      <button type="button" class="text-link" data-action="youtube-api-config">연결 상태</button>
-    </div>
-    <div class="chips find-strip" role="group" aria-label="카테고리별 보기">${chips(html`data-app-topic`, SEARCH_CATEGORIES, settings.topic)}</div>
+  const filters = html`
     <div class="button-line" role="group" aria-label="정렬">${chips(html`data-app-search-order`, ORDERS, settings.order)}</div>
     <div class="find-filters">
       ${[...SEARCH_FILTERS, TOPIC_FILTER].map(apiSelect)}
@@ -131,7 +140,15 @@ export function catalogSearchPage(host: RoomHost): Markup {
       <button type="button" class="button small ${find.hasUnappliedFilters && 'soft'}" data-action="app-search-apply" ${waitsIf(busy)}>${busy ? '검색 중…' : '조건 적용'}</button>
       <button type="button" class="button small" data-action="app-search-refresh" ${waitsIf(busy)}>${busy ? '새로고침 중…' : '목록 새로고침'}</button>
       <label class="check"><input type="checkbox" id="app-search-show-excluded" ${find.showsExcluded && 'checked'}>제외 영상 표시</label>
+    </div>`;
+  return html`
+    ${manualSearchForm()}
+    <div class="spread find-title">
+      <h2>누적 자료 검색</h2>
+      <button type="button" class="text-link" data-action="youtube-api-config">연결 상태</button>
     </div>
+    <div class="chips find-strip" role="group" aria-label="카테고리별 보기">${chips(html`data-app-topic`, SEARCH_CATEGORIES, settings.topic)}</div>
+    ${settled('find-filters', '정렬·필터', filterState(), filters)}
     <p id="app-search-apply-note" class="status" role="status">${applyNote()}</p>
     <section id="app-youtube-results" class="stack find-stack" aria-label="검색 결과" tabindex="-1">${appYoutubeResults(host)}</section>`;
 }
