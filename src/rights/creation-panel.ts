@@ -19,7 +19,7 @@ export interface RightsPanelOptions {
   /** The scale whose chip is marked; 1 when absent. */
   currentScale?: number;
   showAdjustButton?: boolean;
-  /** The panel stands closer together, and the fold with the checks is closed. */
+  /** Only the verdict shows, and the rest stands in a fold behind it, closer together. */
   compact?: boolean;
   title?: string;
 }
@@ -41,27 +41,30 @@ export function creationCopyrightPanelMarkup(
   const { report, monetization } = assessment;
   const { score, maxScore, status, statusLabel, passed, items } = monetization;
   const { adjustAttr, showAdjustButton = true, compact, title = '저작권 체크 · 수익창출 가이드' } = options;
+  const verdict = html`
+    <span class="rights-kicker">🛡️ 제작 중 자동 저작권 체크</span>
+    <h3>${passed ? '🟢 검사 통과 (자체 재해석·가이드 반영)' : report.gradeLabel}</h3>
+    <span class="rights-tag" data-tone="${VERDICT_TONES[status]}">${statusLabel} (${score}/${maxScore})</span>`;
+  const advice = html`
+    <p>${report.guide}</p>
+    <details ${!compact && 'open'}>
+      <summary class="unfold">📋 저작권 · 수익창출 가이드 점검 항목 (${score}/${maxScore} 통과)</summary>
+      <ul class="rights-checks">
+        ${items.map(({ label, detail, status }) => checkMarkup(label, detail, status, STATUS_TAGS[status]))}
+      </ul>
+    </details>
+    ${actionsMarkup(
+      showAdjustButton ? actionButton('button', adjustAttr, '💰 수익창출 추천 · 가이드 맞춤 조정') : undefined,
+      actionButton('button small', options.scriptAttr, '📝 해설 대본 자동 생성 · 자막에 넣기'),
+      actionButton('button small', options.reinterpAttr, '✨ 자체해석 · 해설 추가 (재추천)'),
+    )}
+    ${appliedMarkup(monetization, options)}
+    ${scaleMarkup(options)}
+    ${soundMarkup(monetization, options)}
+    <footer>참고용 자동 점검이며 저작권 허가나 유튜브 수익창출 승인을 보장하지 않습니다.</footer>`;
   return html`
     <section class="rights is-${passed ? 'safe' : GRADE_TONES[report.grade]}${compact && ' is-compact'}" aria-label="${title}">
-      <p class="rights-kicker">🛡️ 제작 중 자동 저작권 체크</p>
-      <h3>${passed ? '🟢 검사 통과 (자체 재해석·가이드 반영)' : report.gradeLabel}</h3>
-      <p><span class="rights-tag" data-tone="${VERDICT_TONES[status]}">${statusLabel} (${score}/${maxScore})</span></p>
-      <p>${report.guide}</p>
-      <details ${!compact && 'open'}>
-        <summary class="unfold">📋 저작권 · 수익창출 가이드 점검 항목 (${score}/${maxScore} 통과)</summary>
-        <ul class="rights-checks">
-          ${items.map(({ label, detail, status }) => checkMarkup(label, detail, status, STATUS_TAGS[status]))}
-        </ul>
-      </details>
-      ${actionsMarkup(
-        showAdjustButton ? actionButton('button', adjustAttr, '💰 수익창출 추천 · 가이드 맞춤 조정') : undefined,
-        actionButton('button small', options.scriptAttr, '📝 해설 대본 자동 생성 · 자막에 넣기'),
-        actionButton('button small', options.reinterpAttr, '✨ 자체해석 · 해설 추가 (재추천)'),
-      )}
-      ${appliedMarkup(monetization, options)}
-      ${scaleMarkup(options)}
-      ${soundMarkup(monetization, options)}
-      <footer>참고용 자동 점검이며 저작권 허가나 유튜브 수익창출 승인을 보장하지 않습니다.</footer>
+      ${compact ? html`<details><summary class="unfold"><span class="rights-verdict">${verdict}</span></summary><div class="rights-advice">${advice}</div></details>` : html`<div class="rights-verdict">${verdict}</div>${advice}`}
     </section>`;
 }
 
