@@ -18,7 +18,7 @@ async function beginShort(page: Page, template: string): Promise<void> {
   await expect.poll(nextStep).toEqual(['원본 영상 선택']);
   await connectOriginal(page, 'simulator/site/clips/red.mp4');
   expect(await page.innerText('#workflow-original-help')).toBe('연결됨 · red');
-  expect(await nextStep()).toEqual(['🎯 추천구간 최대 5개 생성']);
+  expect(await nextStep()).toEqual(['쇼츠 만들기 · 결과 확인']);
 
   await page.tap('#workflow-waveform-recommend');
   await page.waitForSelector('#editor [data-edit="export"]:enabled');

@@ -6,6 +6,9 @@ import { openWithSignIn, signIn } from './sign-in';
 
 const CLIP = 'simulator/site/clips/red.mp4';
 
+/** The fold with the rights check and the scale. */
+const RIGHTS = '.rights-verdict';
+
 const storedDraft = (page: Page) =>
   page.evaluate(() => JSON.parse(localStorage.getItem('kovimbra-workflow-draft-v1') ?? '{}'));
 
@@ -62,6 +65,7 @@ test('step 4 follows what the editor saves, in this window and in another', asyn
   await other.click('.card-text');
   await writeHeadline(other, '다른 창의 제목');
   await expect.poll(() => page.inputValue('#workflow-headline')).toBe('다른 창의 제목');
+  await page.click(RIGHTS);
   await page.click('[data-workflow-scale="1.15"]');
   await told(page, '다른 창에서 편집하고 있는 작업이에요.');
 
@@ -89,6 +93,7 @@ test('two videos worked on in turn keep each what was chosen for it, also over a
   ];
   await page.click('[data-workflow-template-set="ticket"]');
   await connectOriginal(page, CLIP);
+  await page.click(RIGHTS);
   await page.click('[data-workflow-scale="1.15"]');
   await page.selectOption('#workflow-output-language', 'en', { force: true });
   await page.fill('#workflow-headline', '빨간 영상');

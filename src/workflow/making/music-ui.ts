@@ -11,7 +11,6 @@ import type { MusicClimaxConfig, RecommendKind } from '../../model/recommendatio
 import { html, type Markup, type MarkupValue } from '../../shared/html';
 import { onAction, onHook, type Rows, whileBusy } from '../../shared/room';
 import { changeDraft, workflowDraft } from '../core/draft';
-import { accent } from '../core/flow';
 import {
   activeKind,
   activeMusicConfig,
@@ -165,7 +164,7 @@ export function recommendControls(host: WorkflowHost): Markup {
   return html`
     <div class="tabs" role="tablist" aria-label="추천구간 분석 모드">${tab('talk')}${tab('music')}</div>
     ${kind === 'music' ? songSettings(music, original) : hintMarkup(host, phraseLabel(music))}
-    <button type="button" class="button ${accent(host, Boolean(original)) && 'next floating'}" id="workflow-waveform-recommend" data-action="workflow-waveform-recommend" aria-describedby="workflow-recommend-help" ${!original && 'disabled'}>${action} 최대 5개 생성</button>
+    <button type="button" class="button ${original && 'soft'}" id="workflow-waveform-recommend" data-action="workflow-waveform-recommend" aria-describedby="workflow-recommend-help" ${!original && 'disabled'}>${action} 최대 5개 생성</button>
     <p class="hint" id="workflow-recommend-help">${original ? recommendHelp(kind, music) : '실제 원본이 연결되면 추천구간 버튼을 사용할 수 있어요.'}</p>`;
 }
 

@@ -69,7 +69,7 @@ export function workflowUploadContent(host: WorkflowHost): Markup {
     </div>
     ${output ? outputCard(output) : withoutOutput()}
     ${uploadCopyPanel(host)}
-    <div class="button-line">
+    <div class="button-line ${accent(host, Boolean(output)) && 'floating'}">
       <button type="button" class="button ${accent(host, Boolean(output))}" data-action="workflow-save-output" ${!output && 'disabled'}>다운로드 폴더 저장</button>
       <button type="button" class="button" data-action="workflow-save-folder" ${!output && 'disabled'}>폰 폴더 선택 저장</button>
     </div>`;
