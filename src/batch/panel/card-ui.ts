@@ -99,7 +99,7 @@ function actionsMarkup(state: PanelState, clip: BatchClip, output: BatchOutput |
   const saveLabel = savedExport ? '기록 저장 다시 시도' : '저장하기';
   const isDubbed = dubbing?.mode === 'translated' && dubbing.language === 'ko';
   return html`
-    <div class="button-line" data-batch-actions>
+    <div class="strip" data-batch-actions>
       ${status !== 'done' && html`<button type="button" class="button small" data-batch-render="${id}" ${off}>${icon('scissors')}${savedMessage ? '변경 반영 · 다시 생성' : '이 쇼츠 생성'}</button>`}
       ${output && isToSave && html`<button type="button" class="button small" data-batch-save="${id}" ${off}>${icon('download')}${isSaving ? '저장 중…' : saveLabel}</button>`}
       ${output && html`<button type="button" class="button small" data-batch-share="${id}" ${off}>📤 공유하기</button>`}
@@ -111,11 +111,13 @@ function actionsMarkup(state: PanelState, clip: BatchClip, output: BatchOutput |
 function factsMarkup(clip: BatchClip, off: Off): Markup {
   const { id, cuts, silenceAnalysis, selectionEvidence, note, subtitleCues } = clip;
   return html`
-    <div class="batch-facts hint" data-batch-facts>
-      <p>원본 영상 구간 ${rangeText(clip, { withCuts: true })}</p>
-      ${silenceAnalysis && html`<p>무음 자동 정리 · ${silenceAnalysis.removedSeconds.toFixed(1)}초 단축 · ${cuts?.length || 1}개 소리 구간</p>`}
-      ${selectionEvidence && html`<p><b>AI 선정 당시 대본 근거</b> <q>${selectionEvidence}</q> 구간을 수정했다면 현재 영상의 설명·결론을 다시 확인해주세요.</p>`}
-      ${note && html`<p><b>구간 선택 이유</b> ${planningNoteText(note)}</p>`}
-      ${Boolean(subtitleCues?.length) && html`<button type="button" class="text-link" data-batch-dialogue-full="${id}" ${off}>전체 대사보기</button>`}
-    </div>`;
+    <details class="batch-fold" data-batch-facts>
+      <summary class="unfold">원본 영상 구간 ${rangeText(clip, { withCuts: true })}</summary>
+      <div class="batch-facts hint">
+        ${silenceAnalysis && html`<p>무음 자동 정리 · ${silenceAnalysis.removedSeconds.toFixed(1)}초 단축 · ${cuts?.length || 1}개 소리 구간</p>`}
+        ${selectionEvidence && html`<p><b>AI 선정 당시 대본 근거</b> <q>${selectionEvidence}</q> 구간을 수정했다면 현재 영상의 설명·결론을 다시 확인해주세요.</p>`}
+        ${note && html`<p><b>구간 선택 이유</b> ${planningNoteText(note)}</p>`}
+        ${Boolean(subtitleCues?.length) && html`<button type="button" class="text-link" data-batch-dialogue-full="${id}" ${off}>전체 대사보기</button>`}
+      </div>
+    </details>`;
 }

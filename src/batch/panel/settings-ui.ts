@@ -81,7 +81,7 @@ function planForm(state: PanelState): Markup {
     <p class="hint batch-help">실제 말하는 언어를 선택해주세요.</p>
     <label class="field">제목·자막 번역 언어<select name="outputLanguage" id="batch-output-language" ${off}>${outputLanguageOptions(outputLanguage)}</select></label>
     <p class="hint batch-help">선택한 언어로 제목·자막을 번역한 뒤 제작합니다. 음성은 원본 그대로 유지됩니다.</p>
-    <button type="submit" id="batch-submit" class="button ${isNextStep && 'next'}" ${off}>${work.has('planning') ? 'AI 분석 중…' : start}</button>`;
+    <button type="submit" id="batch-submit" class="button ${isNextStep && 'next floating'}" ${off}>${work.has('planning') ? 'AI 분석 중…' : start}</button>`;
 }
 
 function manualForm(state: PanelState, { clips }: BatchSession): Markup {
