@@ -118,10 +118,12 @@ export function syncPreviewFocus(studio: Studio, { scroll = false } = {}): void 
     if (scrolls) preview.scrollTop = 0;
     return;
   }
-  if (scrolls && column.height) {
-    window.scrollTo({ top: Math.max(0, window.scrollY + column.top - 6), behavior: 'instant' });
-  }
   const frame = partOf(studio.host, '.rank-frame').getBoundingClientRect();
+  // On a phone the column has no box of its own: its picture stands above the panels, and stays there.
+  const place = column.height ? column : frame;
+  if (scrolls && place.height) {
+    window.scrollTo({ top: Math.max(0, window.scrollY + place.top - 6), behavior: 'instant' });
+  }
   const isInView = column.height > 0 && window.scrollY > 150 && column.top <= 240 && frame.bottom >= 160;
   document.body.classList.toggle(FOCUS_MARK, scrolls || studio.playing || isInView);
 }

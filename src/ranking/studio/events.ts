@@ -4,7 +4,7 @@ import { clockChange, clockClicks, clockInput } from './clock-designer';
 import { lookChanges, lookClicks, lookInputs } from './look-actions';
 import { previewClicks, scrubField } from './preview';
 import { projectClicks } from './project-actions';
-import { sceneChanges, sceneClicks, sceneInputs, showRank } from './scene-actions';
+import { chooseRank, sceneChanges, sceneClicks, sceneInputs } from './scene-actions';
 
 // One listener per kind of event serves every control of the studio, also those in its dialogs.
 
@@ -46,7 +46,7 @@ function handleField(studio: Studio, rows: readonly StudioField[], { target }: E
 function handleClick(studio: Studio, event: Event): unknown {
   if (!(event.target instanceof Element)) return undefined;
   const tab = event.target.closest<HTMLElement>('button, [data-rank-tab]')?.dataset.rankTab;
-  if (tab) return isBusy(studio) || showRank(studio, Number(tab));
+  if (tab) return isBusy(studio) || chooseRank(studio, Number(tab));
 
   const button = pressedButton(event);
   const row = button && clicks.find(hook => matches(hook, button));

@@ -14,7 +14,7 @@ const heading = html`
     <p class="rank-lead">좋은 장면을 모아, 끝까지 보게 만드는 순서로.</p>
     <section class="panel rank-quick" aria-label="순위 영상 바로 편집"></section>
     <div class="spread rank-split"><p class="status rank-save-status" role="status"></p>${historyGroup}</div>
-    <div class="button-line rank-head-actions">
+    <div class="strip rank-head-actions">
       ${actionButton('new', '＋ 새 쇼츠 베스트 컷')}
       ${actionButton('short-ranking', '짧은 영상으로 새 랭킹')}
       ${actionButton('review-ending', '미완결 장면 제외')}

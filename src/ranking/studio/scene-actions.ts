@@ -36,6 +36,12 @@ export function showRank(studio: Studio, rank: number): void {
   paintWithStill(studio);
 }
 
+/** Shows the rank that was tapped. An empty one leads on to where its video is linked. */
+export function chooseRank(studio: Studio, rank: number): void {
+  showRank(studio, rank);
+  if (!activeRow(studio).sourceId) bringIntoView(studio, '.rank-original', 'center');
+}
+
 /** The creator has chosen the number of ranks, which no fit is to change again. */
 export function keepCount(project: RankingProject): void {
   project.autoFitEnabled = false;
