@@ -160,7 +160,7 @@ function studioView(shown: CreatorTab, state: StudioState, data: CreatorData): M
       : ['제작 관리', '한 편의 완성부터 다음 게시까지 이어가세요.'];
   return html`
     <header class="page-head">
-      <p class="kicker" lang="en">SCHEDULE · PLAN · REVIEW</p>
+      <p class="kicker roomy" lang="en">SCHEDULE · PLAN · REVIEW</p>
       <h1>${heading}</h1>
       <p>${line}</p>
     </header>

@@ -44,7 +44,7 @@ const STORED = Symbol('stored');
 /** Pixels that the caret keeps clear of the window's edges, for header and toolbar above and the bottom bar below. */
 const CLEAR = { top: 128, bottom: 104, left: 0, right: 0 };
 
-const INVITATION = '여기를 눌러 첫 문장을 써보세요. 막막하다면 위에서 대본 틀을 골라 시작해도 좋아요.';
+const INVITATION = '여기를 눌러 첫 문장을 써보세요. 막막하다면 대본 틀을 골라 시작해도 좋아요.';
 
 const isBlank = ({ childCount, firstChild }: Node) =>
   childCount === 1 && firstChild?.isTextblock === true && !firstChild.childCount;
