@@ -89,6 +89,8 @@ async function afterFirstPage(): Promise<void> {
   // From the device the fonts are there before the page is.
   const fonts = navigator.serviceWorker?.controller && loadFonts();
   await Promise.allSettled([rooms.find(({ entry }) => entry.routes?.includes(state.route))?.open()]);
+  // A page that is out of sight is painted when it is looked at.
+  if (!document.hidden) await new Promise(painted => requestAnimationFrame(() => setTimeout(painted)));
   startRooms(rooms);
   import('./frame/keyboard-scroll').then(({ installKeyboardScroll }) => installKeyboardScroll(), console.warn);
   // Without them the platform's own pickers serve.
