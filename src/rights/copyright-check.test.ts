@@ -11,11 +11,13 @@ import {
 
 test('risky videos are hidden only while the check is on', () => {
   localStorage.removeItem(COPYRIGHT_OPTIONS_KEY);
-  expect(saveCopyrightOptions({ hideRiskyInDiscovery: true })).toEqual({ enabled: false, hideRiskyInDiscovery: false });
+  saveCopyrightOptions({ hideRiskyInDiscovery: true });
+  expect(readCopyrightOptions()).toEqual({ enabled: false, hideRiskyInDiscovery: false });
   saveCopyrightOptions({ enabled: true, hideRiskyInDiscovery: true });
   expect(readCopyrightOptions()).toEqual({ enabled: true, hideRiskyInDiscovery: true });
   saveCopyrightOptions({ enabled: false });
-  expect(saveCopyrightOptions({ enabled: true })).toEqual({ enabled: true, hideRiskyInDiscovery: false });
+  saveCopyrightOptions({ enabled: true });
+  expect(readCopyrightOptions()).toEqual({ enabled: true, hideRiskyInDiscovery: false });
   for (const damaged of ['{', '{"enabled":false,"hideRiskyInDiscovery":true}', '']) {
     localStorage.setItem(COPYRIGHT_OPTIONS_KEY, damaged);
     expect(readCopyrightOptions()).toEqual({ enabled: false, hideRiskyInDiscovery: false });

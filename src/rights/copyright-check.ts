@@ -1,6 +1,6 @@
 import { defaultVideoTitle } from '../bridge/video-links';
 import { normalizeVideoLicense, type VideoLicense } from '../model/video-license';
-import { readSetting, writeSetting } from '../shared/settings';
+import { durableSetting } from '../shared/durable-setting';
 import { isRecord } from '../shared/text';
 import type { SourceMeta } from './source-meta';
 
@@ -20,29 +20,26 @@ const DEFAULT_COPYRIGHT_OPTIONS: Readonly<CopyrightOptions> = Object.freeze({
   hideRiskyInDiscovery: false,
 });
 
-/** The options that a full store has refused. They hold for as long as the app runs. */
-let unstoredOptions: CopyrightOptions | undefined;
-
-export function readCopyrightOptions(): CopyrightOptions {
-  if (unstoredOptions) return unstoredOptions;
-  const stored = readSetting(COPYRIGHT_OPTIONS_KEY);
-  return isRecord(stored)
-    ? optionsOf(stored.enabled === true, stored.hideRiskyInDiscovery === true)
-    : { ...DEFAULT_COPYRIGHT_OPTIONS };
-}
-
-/** Changes the options and answers them as they are now, also where they could not be stored. */
-export function saveCopyrightOptions(patch: Partial<CopyrightOptions>): CopyrightOptions {
-  const { enabled, hideRiskyInDiscovery } = { ...readCopyrightOptions(), ...patch };
-  const options = optionsOf(enabled, hideRiskyInDiscovery);
-  unstoredOptions = writeSetting(COPYRIGHT_OPTIONS_KEY, options) ? undefined : options;
-  return options;
-}
-
 const optionsOf = (enabled: boolean, hides: boolean): CopyrightOptions => ({
   enabled,
   hideRiskyInDiscovery: enabled && hides,
 });
+
+const options = durableSetting<CopyrightOptions>(COPYRIGHT_OPTIONS_KEY, {
+  empty: DEFAULT_COPYRIGHT_OPTIONS,
+  read: stored =>
+    isRecord(stored) ? optionsOf(stored.enabled === true, stored.hideRiskyInDiscovery === true) : undefined,
+});
+
+export const readCopyrightOptions = options.read;
+
+/** Changes the options at once, and settles when they are kept. */
+export function saveCopyrightOptions(patch: Partial<CopyrightOptions>): Promise<void> {
+  return options.change(stored => {
+    const { enabled, hideRiskyInDiscovery } = { ...stored, ...patch };
+    return optionsOf(enabled, hideRiskyInDiscovery);
+  });
+}
 
 // Phrases may stand anywhere, also inside a longer word.
 

@@ -99,18 +99,27 @@ export function liftExclusion(host: RoomHost, id: string, button: HTMLElement): 
 
 // The copyright check
 
-export function switchCheck(host: RoomHost, { checked }: HTMLInputElement): void {
-  const { enabled } = saveCopyrightOptions({ enabled: checked });
-  checkNewest(host);
-  paintOptions();
-  showChange(host);
-  host.toast(enabled ? '저작권 검사 옵션을 켰어요.' : '저작권 검사 옵션을 껐어요.');
+export async function switchCheck(host: RoomHost, { checked }: HTMLInputElement): Promise<void> {
+  const show = () => {
+    checkNewest(host);
+    paintOptions();
+    showChange(host);
+  };
+  const kept = saveCopyrightOptions({ enabled: checked });
+  show();
+  await kept.finally(show);
+  host.toast(checked ? '저작권 검사 옵션을 켰어요.' : '저작권 검사 옵션을 껐어요.');
 }
 
-export function switchHiding(host: RoomHost, { checked }: HTMLInputElement): void {
-  const { hideRiskyInDiscovery: hides } = saveCopyrightOptions({ hideRiskyInDiscovery: checked });
+export async function switchHiding(host: RoomHost, { checked }: HTMLInputElement): Promise<void> {
+  const kept = saveCopyrightOptions({ hideRiskyInDiscovery: checked });
   host.render();
-  host.toast(hides ? '금지 문구 감지 영상을 찾기 목록에서 숨깁니다.' : '금지 문구 감지 영상 자동 숨김을 해제했어요.');
+  await kept.finally(host.render);
+  host.toast(
+    readCopyrightOptions().hideRiskyInDiscovery
+      ? '금지 문구 감지 영상을 찾기 목록에서 숨깁니다.'
+      : '금지 문구 감지 영상 자동 숨김을 해제했어요.',
+  );
 }
 
 let typingTimer: ReturnType<typeof setTimeout> | undefined;
