@@ -155,7 +155,10 @@ test('the video is handed on only by an editor that has closed, and only while i
   expect(editor.close).not.toHaveBeenCalled();
   editor.p.headline = undefined;
   await press(editor, '[data-edit="workflow-export"]');
-  expect(onOutput).toHaveBeenCalledExactlyOnceWith(expect.any(Blob), '바다.webm', editor.exportRecord?.snapshot);
+  expect(onOutput).toHaveBeenCalledExactlyOnceWith(expect.any(Blob), '바다.webm', {
+    ...editor.exportRecord?.snapshot,
+    exportId: editor.exportRecord?.media?.id,
+  });
 });
 
 test('a change of the rights panel reaches project and fields, also when it can not be stored now', async () => {
