@@ -21,6 +21,8 @@ export interface RightsPanelOptions {
   showAdjustButton?: boolean;
   /** Only the verdict shows, and the rest stands in a fold behind it, closer together. */
   compact?: boolean;
+  /** The attributes of a compact panel's fold. Without them it is closed. */
+  foldAttr?: Markup;
   title?: string;
 }
 
@@ -62,9 +64,16 @@ export function creationCopyrightPanelMarkup(
     ${scaleMarkup(options)}
     ${soundMarkup(monetization, options)}
     <footer>참고용 자동 점검이며 저작권 허가나 유튜브 수익창출 승인을 보장하지 않습니다.</footer>`;
+  const content = compact
+    ? html`
+      <details ${options.foldAttr}>
+        <summary class="unfold"><span class="rights-verdict">${verdict}</span></summary>
+        <div class="rights-advice">${advice}</div>
+      </details>`
+    : html`<div class="rights-verdict">${verdict}</div>${advice}`;
   return html`
     <section class="rights is-${passed ? 'safe' : GRADE_TONES[report.grade]}${compact && ' is-compact'}" aria-label="${title}">
-      ${compact ? html`<details><summary class="unfold"><span class="rights-verdict">${verdict}</span></summary><div class="rights-advice">${advice}</div></details>` : html`<div class="rights-verdict">${verdict}</div>${advice}`}
+      ${content}
     </section>`;
 }
 

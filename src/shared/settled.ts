@@ -19,10 +19,13 @@ function isOpen(id: string): boolean {
   return Object.hasOwn(folds, id) ? folds[id] === true : matchMedia(WIDE).matches;
 }
 
-/** Settings behind one line that says how they stand. Until a person opens or shuts them, they are open on wide screens. */
+/** The attributes of a `details` that stays as a person left it. Until then it is open on wide screens. */
+export const keptFold = (id: string): Markup => html`data-settled="${id}" ${isOpen(id) && 'open'}`;
+
+/** Settings behind one line that says how they stand. */
 export function settled(id: string, name: MarkupValue, state: MarkupValue, content: MarkupValue): Markup {
   return html`
-    <details class="settled" data-settled="${id}" ${isOpen(id) && 'open'}>
+    <details class="settled" ${keptFold(id)}>
       <summary class="unfold"><b>${name}</b><span>${state}</span></summary>
       <div>${content}</div>
     </details>`;

@@ -105,27 +105,31 @@ export function restoreLargeFrame(studio: Studio): Studio['previewKind'] | undef
 }
 
 /**
- * Marks the page while the preview has the view to itself. With `scroll` the preview is brought there. Beside the panels
- * it is always in view, and takes nothing from whoever edits.
+ * Marks the page while the preview has the view to itself. Beside the panels it is always in view, and takes nothing from
+ * whoever edits. On a phone its picture stays above them, and grows with the mark; `scroll` brings it to the top.
  */
 export function syncPreviewFocus(studio: Studio, { scroll = false } = {}): void {
   if (isDisposed(studio)) return;
-  const preview = partOf(studio.host, '.rank-preview');
-  const column = preview.getBoundingClientRect();
-  const scrolls = scroll && !studio.liveInspector.isOpen;
-  if (column.left >= partOf(studio.host, '.rank-editing').getBoundingClientRect().right) {
+  const { host, liveInspector, playing } = studio;
+  const preview = partOf(host, '.rank-preview');
+  const scrolls = scroll && !liveInspector.isOpen;
+  if (preview.getBoundingClientRect().left >= partOf(host, '.rank-editing').getBoundingClientRect().right) {
     leavePreviewFocus();
     if (scrolls) preview.scrollTop = 0;
     return;
   }
-  const frame = partOf(studio.host, '.rank-frame').getBoundingClientRect();
-  // On a phone the column has no box of its own: its picture stands above the panels, and stays there.
-  const place = column.height ? column : frame;
-  if (scrolls && place.height) {
-    window.scrollTo({ top: Math.max(0, window.scrollY + place.top - 6), behavior: 'instant' });
-  }
-  const isInView = column.height > 0 && window.scrollY > 150 && column.top <= 240 && frame.bottom >= 160;
-  document.body.classList.toggle(FOCUS_MARK, scrolls || studio.playing || isInView);
+  document.body.classList.toggle(FOCUS_MARK, scrolls || playing);
+  if (scrolls) showGrownPicture(host);
+}
+
+/** The picture must not cover the controls with which it is played. */
+function showGrownPicture(host: HTMLElement): void {
+  const scrollBy = (top: number) => window.scrollBy({ top, behavior: 'instant' });
+  const frame = () => partOf(host, '.rank-frame').getBoundingClientRect();
+  if (frame().top > 6) scrollBy(frame().top - 6);
+  const { top, bottom } = partOf(host, '.rank-live').getBoundingClientRect();
+  const edge = frame().bottom;
+  if (top < edge && bottom > edge) scrollBy(top - edge - 6);
 }
 
 export function leavePreviewFocus(): void {

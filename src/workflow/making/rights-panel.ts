@@ -3,6 +3,7 @@ import type { Project } from '../../model/project';
 import { type RightsChange, rightsCheck } from '../../rights/apply-rights';
 import type { SourceMeta } from '../../rights/source-meta';
 import { html, type Markup } from '../../shared/html';
+import { keptFold } from '../../shared/settled';
 import { clamp } from '../../timeline/times';
 import { workflowDraft } from '../core/draft';
 import { knownTitle } from '../core/draft-data';
@@ -39,6 +40,7 @@ export function rightsPanel(host: WorkflowHost): Markup {
   const short = plannedShort(original);
   return rightsCheck.panel(short, sourceOf(host, original), {
     compact: true,
+    foldAttr: keptFold('making-rights'),
     adjustAttr: html`data-action="workflow-monetize-adjust"`,
     scriptAttr: html`data-action="workflow-monetize-script"`,
     reinterpAttr: html`data-action="workflow-monetize-reinterp"`,
