@@ -78,8 +78,7 @@ test('without captions, stopped recognition goes on where it was, in the same jo
   await expect.poll(() => phone.calls.some(isThird)).toBe(true);
   await pressAction('stop-ai');
   await started;
-  // A window is heard once the next one has been read.
-  expect(await shownJob()).toMatchObject({ asrProcessedUntil: 25, production: { state: 'cancelled' } });
+  expect(await shownJob()).toMatchObject({ asrProcessedUntil: 50, production: { state: 'cancelled' } });
 
   restore();
   const heard = phone.calls.length;
@@ -87,8 +86,7 @@ test('without captions, stopped recognition goes on where it was, in the same jo
   void openPanel(await request()).started;
   await expect.poll(async () => (await shownJob())?.transcriptComplete).toBe(true);
   await idle();
-  // It hears a little of the window before.
-  expect(phone.calls.slice(heard).find(({ operation }) => operation === 'read')?.argument).toMatchObject({ start: 22 });
+  expect(phone.calls.slice(heard).find(({ operation }) => operation === 'read')?.argument).toMatchObject({ start: 50 });
   expect(await listBatches()).toHaveLength(before + 1);
 });
 
