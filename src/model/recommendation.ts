@@ -152,5 +152,7 @@ export interface CommentaryOptions extends CopyOptions {
   note?: string;
   /** The segments of a combined short: two or more get one commentary for all. */
   items?: CopyItem[];
+  /** Whether the clip is the strongest part of its song. */
+  isPeakClimax?: boolean;
   previousNote?: string;
 }

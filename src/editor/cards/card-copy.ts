@@ -7,6 +7,7 @@ import { type Speech, spokenSummary } from '../../recommend/waveform-recommendat
 import { linesHeard } from '../../timeline/kept-time';
 import { LONGEST_SECONDS, overlapSeconds } from '../../timeline/times';
 import { fillCardTexts } from '../../trimmer/card-lines';
+import { cardOfClip } from '../../trimmer/trimmer-state';
 import { activePlaybackCuts } from '../core/stage-data';
 import type { CopyTarget, EditorState } from '../core/state';
 import { cardClip } from './card-clip';
@@ -143,6 +144,7 @@ export function syncAutoReinterpretation(editor: EditorState, { force = false } 
         headline,
         note,
         kind,
+        isPeakClimax: cardOfClip(editor.waveRecommendations, p, editor.madeFrom)?.isPeakClimax,
       });
   if (written) p.reinterpretationNote = written;
 }

@@ -152,6 +152,14 @@ test('looking for a song makes its best part the clip, and keeps what the creato
   expect(rangeOf(editor)).toEqual([0, 10]);
 });
 
+test('the best part of a song has the commentary that its card shows', () => {
+  const editor = openSource({});
+  editor.analysisCallbacks.onRecommendationKindChange('music');
+  const peak = editor.waveRecommendations.find(card => card.isPeakClimax);
+  expect(peak?.reinterpretationNote).toContain('최고');
+  expect(editor.p.reinterpretationNote).toBe(peak?.reinterpretationNote);
+});
+
 test('a collected range keeps its cuts while other cards are looked for', () => {
   const cuts = [
     { start: 10, end: 30 },
