@@ -16,8 +16,7 @@ import { largestCueGap, type Speech, spokenSummary } from './recommendation-data
 
 export { recommendMusicClimax } from './music-climax';
 export { detectMusicSignals } from './music-signals';
-export type { Loudness } from './rec-pauses';
-export { type BridgeOptions, bridgeSubtitleCueGaps, recommendFromTranscript } from './rec-talk';
+export { bridgeSubtitleCueGaps, recommendFromTranscript } from './rec-talk';
 export { cueSummary, largestCueGap, musicSummary, type Speech, spokenSummary } from './recommendation-data';
 
 export interface RecommendationChoices extends MusicChoices {

@@ -39,7 +39,7 @@ export function makingRows(host: WorkflowHost): Rows {
 export function workflowCreationContent(host: WorkflowHost): Markup {
   const { headline, caption } = workflowDraft();
   return html`
-    <section class="stack flow-stack flow-actions" aria-label="쇼츠 생성과 수동 조정">
+    <section class="stack flow-stack" aria-label="쇼츠 생성과 수동 조정">
       ${originalControls(host)}
       ${rightsControls(host)}
       ${recommendControls(host)}

@@ -14,7 +14,7 @@ export const MAKE_EDIT = '수정 내용을 새 영상에 반영해 주세요.';
 export const SOURCE_MISSING = '원본을 찾지 못했어요. 파일을 다시 선택해주세요.';
 
 /** What a failure says itself, in any language. A full store may say nothing but its name. */
-export function rawMessage(failure: unknown): string {
+function rawMessage(failure: unknown): string {
   if (!(failure instanceof Error)) return String(failure ?? '');
   return failure.name === 'QuotaExceededError' ? '저장 공간이 부족해요.' : failure.message;
 }

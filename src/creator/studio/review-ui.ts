@@ -65,7 +65,7 @@ function clipCard(clip: BatchClip, batchId: string, { pendingMarks }: StudioStat
         ${isDone && smallButton('완성본 확인', html`data-review-play="${id}" ${ofBatch}`)}
       </div>
       <div class="creator-marks" role="group" aria-label="${clip.title} 검수">${marks}</div>
-      <b class="creator-verdict ${isReviewed && 'is-done'}">${isReviewed ? '검수 완료' : '검수 진행 전·진행 중'}</b>
+      <b class="${isReviewed && 'is-done'}">${isReviewed ? '검수 완료' : '검수 진행 전·진행 중'}</b>
     </article>`;
 }
 

@@ -36,7 +36,7 @@ export function resultMarkup(editor: EditorState, output: EditorOutput): Markup 
         <button type="button" class="button" data-edit="share-export">📤 공유하기</button>
       </div>
       <p id="export-save-status" role="status"></p>
-      <p class="export-format">${
+      <p>${
         isMp4
           ? '기기의 파일 앱 또는 다운로드 폴더에서 확인해주세요.'
           : 'WebM을 지원하지 않는 앱에는 MP4 변환 후 올려주세요.'

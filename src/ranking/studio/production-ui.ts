@@ -37,7 +37,7 @@ export function productionMarkup(studio: Studio, state: ProductionState): Markup
     <p class="hint">선택한 언어는 제작 전에 자동 적용합니다. 위: AI 추천 제목 · 아래: 대사/AI 설명. 기존 완성 파일은 새로 제작해야 바뀝니다.</p>
     ${showsSpeech && html`<p class="status rank-speech">${speechStatus(project)}</p>`}
     ${fitMarkup(studio, state.summary)}
-    <p class="status rank-message ${freshError(studio) && 'error'}">${freshError(studio) || message}</p>
+    <p class="status ${freshError(studio) && 'error'}">${freshError(studio) || message}</p>
     ${productionButtons(studio, state)}`;
 }
 

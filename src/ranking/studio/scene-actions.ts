@@ -29,7 +29,7 @@ import { nextRank } from './scenes-ui';
 
 // The ranks, and the video and the texts of the active one.
 
-export function showRank(studio: Studio, rank: number): void {
+function showRank(studio: Studio, rank: number): void {
   stop(studio);
   studio.previewKind = 'scene';
   selectRank(studio, rank);
