@@ -1,8 +1,8 @@
 import './script.css';
 import type { Project } from '../model/project';
+import { settled } from '../shared/folds';
 import { html, type Markup, partOf, selectOptions } from '../shared/html';
 import { icon } from '../shared/icons';
-import { settled } from '../shared/settled';
 import { MAX_TITLE_LENGTH, SCRATCH, SCRATCH_TITLE, type ScriptStats, type ScriptStatus } from './script-data';
 import type { ScriptEditorView } from './script-editor';
 

@@ -5,9 +5,9 @@ import {
   postUploadStatus,
   summarizeUploadPosts,
 } from '../../model/creator';
+import { settled } from '../../shared/folds';
 import { html, type Markup } from '../../shared/html';
 import { onHook } from '../../shared/room';
-import { settled } from '../../shared/settled';
 import { byId } from '../calendar/creator-data';
 import { addMonths, calendarDays, localDay, monthOfDay } from '../calendar/days';
 import { channelChoiceMarkup, reveal } from './fields-ui';

@@ -1,9 +1,9 @@
 import type { SearchSettings } from '../../catalog/search-settings';
 import { SEARCH_CATEGORIES } from '../../catalog/words';
+import { settled } from '../../shared/folds';
 import { html, type Markup, selectOptions } from '../../shared/html';
 import { icon } from '../../shared/icons';
 import type { RoomHost } from '../../shared/room';
-import { settled } from '../../shared/settled';
 import { find } from '../core/find-state';
 import { followedChannels, followedKeywords } from '../core/followed-store';
 import { waitsIf } from '../core/video-actions';
