@@ -81,6 +81,5 @@ test.each([
   await page.waitForSelector('#menu-content');
   await check('menu');
   await visitor.close();
-  // A day of the calendar shows its number and titles, and is read out as its whole date with its counts.
-  expect(faults.filter(fault => !/name-mismatch: .*data-creator-day/.test(fault))).toEqual([]);
+  expect(faults).toEqual([]);
 });
