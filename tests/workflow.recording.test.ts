@@ -69,7 +69,9 @@ test('one look at the home page is enough to make a short offline, even with a r
   await watchRoad(visitor);
   const first = await visitor.newPage();
   await first.goto(server.url);
-  await first.waitForFunction(() => navigator.serviceWorker.controller, undefined, SLOW);
+  // The installation ends with the removal of earlier releases.
+  await first.evaluate(() => caches.open('kovimbra-v1'));
+  await first.waitForFunction(async () => !(await caches.has('kovimbra-v1')), undefined, SLOW);
   await first.close();
   server.faults.offline = true;
   await visitor.setOffline(true);

@@ -60,12 +60,12 @@ async function packetsOf(file: Blob) {
   return tracks;
 }
 
-/** A player that knows of the file's length only what the file states. */
-async function open(file: Blob): Promise<HTMLVideoElement> {
+/** A player that knows of the file's length only what the file states: one that has read on may have found it out. */
+async function open(file: Blob, until = 'loadeddata'): Promise<HTMLVideoElement> {
   const player = addHiddenPlayer();
   onTestFinished(() => removePlayer(player));
   player.src = URL.createObjectURL(file);
-  await new Promise(resolve => player.addEventListener('loadeddata', resolve));
+  await new Promise(resolve => player.addEventListener(until, resolve));
   return player;
 }
 
@@ -130,7 +130,7 @@ test('a recording that cannot be copied is kept as it came, and a player can sti
   });
   expect(await finishFile(raw, 60, signal)).toBe(raw);
 
-  const player = await open(raw);
+  const player = await open(raw, 'loadedmetadata');
   expect(player.duration).toBe(Number.POSITIVE_INFINITY);
   expect(await findLength(player)).toBeCloseTo(2, 0);
   expect(player.currentTime).toBe(0);
