@@ -71,7 +71,7 @@ test('one look at the home page is enough to make a short offline, even with a r
   await first.goto(server.url);
   // The installation ends with the removal of earlier releases.
   await first.evaluate(() => caches.open('kovimbra-v1'));
-  await first.waitForFunction(async () => !(await caches.has('kovimbra-v1')), undefined, SLOW);
+  await expect.poll(() => first.evaluate(() => caches.has('kovimbra-v1'))).toBe(false);
   await first.close();
   server.faults.offline = true;
   await visitor.setOffline(true);
