@@ -156,7 +156,12 @@ function previewCard(editor: EditorState, index: number, checked: number[]): voi
   const isCollected = isCollectedCard(editor, card);
   if (!isCollected) takePreviewedCard(editor, card);
   try {
-    const clip = { ...manualClipSelection(p, duration), segmentCopy: undefined, segmentCopyMode: undefined };
+    const clip = {
+      ...manualClipSelection(p, duration),
+      segmentCopy: undefined,
+      segmentCopyMode: undefined,
+      _globalHeadlineEdited: loneCard(editor) >= 0 && p._globalHeadlineEdited,
+    };
     if (!isCollected) {
       takeHeadline(clip, card);
       takeCommentary(clip, card);

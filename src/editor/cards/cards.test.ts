@@ -341,6 +341,22 @@ test('a headline that is typed on a previewed card reaches the clip, also after 
   expect(editor.p).toMatchObject({ start: 100, headline: '직접 쓴 제목' });
 });
 
+test('a headline that was typed for the clip gives way only to one that was typed for a card', () => {
+  const cards = [card(30, 50), card(100, 110)];
+  const editor = openCards({ waveRecommendations: cards }, { headline: '직접 쓴 제목', _globalHeadlineEdited: true });
+  const { onPreviewRecommendation: preview, onToggleRecommendation: tick, onUpdateRecCopy } = cardCallbacks(editor);
+  preview(1, card(100, 110), [1]);
+  const heard = expect.objectContaining({ clip: expect.objectContaining({ headline: '직접 쓴 제목' }) });
+  expect(editor.startRangePreview).toHaveBeenCalledWith([heard]);
+  tick(0, true, [0]);
+  expect(editor.p).toMatchObject({ start: 30, headline: '직접 쓴 제목' });
+
+  onUpdateRecCopy(0, { headline: '첫 구간', headlineEdited: true });
+  expect(editor.p.headline).toBe('첫 구간');
+  tick(1, true, [1]);
+  expect(editor.p.headline).toBe('제목 100');
+});
+
 test('typing in a line of a card keeps the commentary that the creator wrote', () => {
   const own = { reinterpretationNote: '직접 쓴 해설', reinterpretationEdited: true };
   const editor = openCards({ waveRecommendations: [card(30, 50, own), card(100, 110)] });

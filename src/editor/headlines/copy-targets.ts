@@ -178,7 +178,8 @@ function patchCard(
   Object.assign(card, changes);
   if (loneCard(editor) === index) {
     const { headlineEdited: _, ...texts } = changes;
-    Object.assign(editor.p, texts);
+    // A headline that is written for the card stays behind with it.
+    Object.assign(editor.p, texts, texts.headline !== undefined && { _globalHeadlineEdited: undefined });
   }
   editor.trimmer?.updateRecommendationCopy(index, changes);
 }
