@@ -73,8 +73,6 @@ test.each<[what: string, state: Partial<EditorState>, project: Partial<Editable>
   ['nobody has touched', {}, {}, true],
   ['is being recorded', { exporting: true }, {}, false],
   ['is being listened to', { analyzing: true }, {}, false],
-  ['shows a caption that was typed', {}, { autoSubtitles: false, caption: '직접 쓴 자막' }, false],
-  ['has a headline of its own', {}, { _globalHeadlineEdited: true, headline: '직접 쓴 제목' }, false],
   ['has corrected subtitles', {}, { _subtitlesUserEdited: true, subtitleCues: segments.slice(0, 2) }, false],
   [
     'has cuts',
@@ -98,6 +96,18 @@ test.each<[what: string, state: Partial<EditorState>, project: Partial<Editable>
   expect(rangeOf(editor)).toEqual(moves ? [best?.start, best?.end] : [0, 10]);
   if (moves) expect(editor.p).toMatchObject({ headline: best?.headline, autoSubtitles: true });
   else expect(editor.p.headline).toBe(headline);
+});
+
+test.each<[what: string, own: Partial<Editable>, moves: boolean]>([
+  ['headline', { _globalHeadlineEdited: true, headline: '직접 쓴 제목' }, true],
+  ['caption', { autoSubtitles: false, caption: '직접 쓴 자막' }, false],
+])('a %s that was typed before the source was heard stays, and keeps no better card away', (_, own, moves) => {
+  const editor = openSource({}, own);
+  editor.takeVideoCaptions(captions);
+  const [best] = editor.waveRecommendations;
+  expect(best?.source).not.toBe('default');
+  expect(rangeOf(editor)).toEqual(moves ? [best?.start, best?.end] : [0, 10]);
+  expect(editor.p).toMatchObject(own);
 });
 
 test('captions that come late are no edit, hide none, and show nowhere in a planned clip', () => {

@@ -149,9 +149,7 @@ function isOpenToCards(editor: EditorState): boolean {
     history.past.length ||
     manualSelections.length ||
     p.cuts?.length;
-  // Timed subtitles are off on purpose when a caption was typed.
-  const isWritten = p._globalHeadlineEdited || p._subtitlesUserEdited || p.autoSubtitles === false;
-  return !(isBusy || isTouched || isWritten || waveRecommendations.some(isOwnCard));
+  return !(isBusy || isTouched || p._subtitlesUserEdited || waveRecommendations.some(isOwnCard));
 }
 
 function upgradeCards(editor: EditorState, cards: Recommendation[], what: string): void {
@@ -159,6 +157,8 @@ function upgradeCards(editor: EditorState, cards: Recommendation[], what: string
   const { p, waveRecommendations: before } = editor;
   if (editor.waveRecKind === 'music') setTicks(editor, []);
   takeCards(editor, cards, found(what, cards));
+  // Timed subtitles are off on purpose when a caption was typed: those of a card would take its place.
+  if (p.autoSubtitles === false) return;
   const best = editor.waveRecommendations[defaultRecIndex(editor)];
   if (editor.context.recommendMode || editor.duration >= LONG_SOURCE) moveToBest(editor);
   // The clip had its headline from a card that is gone.
