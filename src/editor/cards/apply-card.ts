@@ -42,11 +42,12 @@ export function cardToClip(editor: EditorState): CardToClip {
 
 /**
  * Makes the card's lines the subtitles. A card of which no speech is known leaves the clip those it has, unless the
- * creator has emptied it.
+ * creator has emptied it. A caption that was typed gives way only to lines that were corrected.
  */
 function takeCues({ p, editorTranscript, waveRecKind }: EditorState, card: Recommendation): void {
   const lines = recTranscriptCues(editorTranscript, card, waveRecKind);
-  if (!lines.length && !card._cuesEdited) return;
+  const isCaptioned = p.caption?.trim() && !p.subtitleCues?.length;
+  if ((isCaptioned || !lines.length) && !card._cuesEdited) return;
   setSubtitles(p, linesHeard(lines, keptSegments(p)), waveRecKind);
   if (card._cuesEdited) p._subtitlesUserEdited = true;
 }
