@@ -6,6 +6,11 @@ export const SERVER_KEY = 'kovimbra-catalog-server-v1';
 /** The studio server's port: a page served from it is its own server. */
 export const SERVER_PORT = '5190';
 
+/** Addresses in the own network at which a studio server is looked for, as the build names them. */
+export const NEARBY_SERVERS: readonly string[] = (import.meta.env.VITE_STUDIO_SERVERS ?? '')
+  .split(/[\s,]+/)
+  .filter(Boolean);
+
 const privateHost =
   /^(?:localhost|127\.0\.0\.1|192\.168\.\d+\.\d+|10\.\d+\.\d+\.\d+|172\.(?:1[6-9]|2\d|3[01])\.\d+\.\d+)$/;
 

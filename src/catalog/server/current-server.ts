@@ -1,6 +1,6 @@
 import { isNative } from '../../bridge/plugins';
 import { durableSetting } from '../../shared/durable-setting';
-import { SERVER_KEY, SERVER_PORT, storedServerAddress } from '../../shared/server-address';
+import { NEARBY_SERVERS, SERVER_KEY, SERVER_PORT, storedServerAddress } from '../../shared/server-address';
 import { removeSetting } from '../../shared/settings';
 
 // Which server the catalog is at. One that is only being tried is none of this: the run that tries it names it, and
@@ -70,7 +70,6 @@ export const catalogAddress = (): string => storedServerAddress() || stay.found 
 /** The servers that may answer in place of the current one. There are none once the creator has named one. */
 export function fallbackServers(): string[] {
   if (storedServerAddress() || isOwnServer()) return [];
-  const studios = String(import.meta.env.VITE_STUDIO_SERVERS ?? '').split(/[\s,]+/);
-  const near = isNative() ? [] : [`http://127.0.0.1:${SERVER_PORT}`, ...studios];
+  const near = isNative() ? [] : [`http://127.0.0.1:${SERVER_PORT}`, ...NEARBY_SERVERS];
   return [...new Set([DEFAULT_CATALOG_SERVER, ...near])].filter(origin => ![catalogAddress(), ''].includes(origin));
 }

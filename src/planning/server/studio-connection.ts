@@ -3,7 +3,7 @@ import { isNative } from '../../bridge/plugins';
 import type { PlannerPolicy } from '../../model/planning';
 import { abortError, followAbort, raceAbort, throwIfAborted } from '../../shared/abort';
 import { CodedError, codeOf } from '../../shared/coded-error';
-import { SERVER_PORT, serverAddress, storedServerAddress } from '../../shared/server-address';
+import { NEARBY_SERVERS, SERVER_PORT, serverAddress, storedServerAddress } from '../../shared/server-address';
 import { parseJson } from '../../shared/settings';
 import { isRecord } from '../../shared/text';
 import { HYBRID_PLANNER_POLICY } from '../contracts/planner-routing';
@@ -12,10 +12,9 @@ import type { ServerReply } from './server-queue';
 // The studio server: a computer of the creator's own that runs the larger models.
 
 const LOOPBACK = `http://127.0.0.1:${SERVER_PORT}`;
-const ownNetwork = (import.meta.env.VITE_STUDIO_SERVERS ?? '').split(/\s+/).filter(Boolean);
 
 /** What this page has learnt of the server. */
-const studio: { address: string; asked?: string; policy?: PlannerPolicy } = { address: ownNetwork[0] ?? LOOPBACK };
+const studio: { address: string; asked?: string; policy?: PlannerPolicy } = { address: NEARBY_SERVERS[0] ?? LOOPBACK };
 
 const STOPPED = '분석을 중지했어요.';
 
@@ -119,7 +118,7 @@ export async function serverAiStatus({ signal }: Pick<StudioRequest, 'signal'> =
   const status = await studioRequest('status', { base, signal }).catch(async (error: unknown) => {
     const isSilent = ['NETWORK_ERROR', 'TIMEOUT'].includes(String(codeOf(error)));
     if (!isSilent || storedServerAddress() || location.port === SERVER_PORT) throw error;
-    for (base of [LOOPBACK, ...ownNetwork]) {
+    for (base of [LOOPBACK, ...NEARBY_SERVERS]) {
       if (base === first) continue;
       const answer = await studioRequest('status', { base, timeout: 4000, signal }).catch(() => undefined);
       throwIfAborted(signal, STOPPED);
