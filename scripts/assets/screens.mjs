@@ -19,8 +19,10 @@ try {
   const page = await browser.newPage({ ...phone, timezoneId: 'Asia/Seoul', serviceWorkers: 'block' });
   const screens = [];
   const take = async () => {
-    // Fonts, miniatures and the waveform arrive within this time.
+    // Fonts and miniatures arrive within this time, and the waveform says itself how long it is awaited.
     await page.waitForTimeout(2500);
+    await page.getByText('음성 파형을 읽는 중').waitFor({ state: 'hidden' });
+    await page.waitForTimeout(1000);
     screens.push((await page.screenshot()).toString('base64'));
   };
 
