@@ -2,7 +2,7 @@ import { captionPreset } from '../../model/caption-presets';
 import type { Project } from '../../model/project';
 import { editorRenderKey } from '../../model/render-key';
 import { layoutDesign } from '../../render/frame/layout-design';
-import { captionStyleQuickControls } from '../../render/text/text-settings';
+import { captionStyleQuickControls } from '../../render/text/text-controls';
 import { html, type Markup } from '../../shared/html';
 import { clamp, LONGEST_SECONDS, tenth } from '../../timeline/times';
 import { changedInPlace } from '../core/changed';

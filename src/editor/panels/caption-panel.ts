@@ -2,7 +2,7 @@ import { sourceLanguage, sourceLanguageOptions } from '../../language/language-p
 import { captionPreset } from '../../model/caption-presets';
 import { layoutDesign } from '../../render/frame/layout-design';
 import { emphasisControls } from '../../render/text/caption-emphasis';
-import { captionStyleQuickControls } from '../../render/text/text-settings';
+import { captionStyleQuickControls } from '../../render/text/text-controls';
 import { html, type Markup } from '../../shared/html';
 import { messageOf } from '../../shared/text';
 import { keptSegments, linesHeard } from '../../timeline/kept-time';

@@ -2,12 +2,8 @@ import { captionPreset } from '../../model/caption-presets';
 import { type TextBoxes, type TextStyle, validColor } from '../../model/look';
 import { layoutDesign } from '../../render/frame/layout-design';
 import { fittedTextBoxes } from '../../render/text/text-boxes';
-import {
-  captionStyleQuickControls,
-  ensureTextFonts,
-  projectTextSettings,
-  textSettingsControls,
-} from '../../render/text/text-settings';
+import { captionStyleQuickControls, textSettingsControls } from '../../render/text/text-controls';
+import { ensureTextFonts, projectTextSettings } from '../../render/text/text-settings';
 import { html, type Markup } from '../../shared/html';
 import { messageOf } from '../../shared/text';
 import { changed, changedInPlace } from '../core/changed';

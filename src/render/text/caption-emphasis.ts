@@ -3,7 +3,7 @@ import type { Project } from '../../model/project';
 import { html, type Markup } from '../../shared/html';
 import type { FrameView } from '../picture/picture';
 import { inOwnState, rectanglePath, type Surface } from '../picture/surface';
-import { type Choice, choiceOptions, withCurrentColor } from './text-controls';
+import { type Choice, choiceOptions, withCurrentColor } from './control-parts';
 import { textSettings } from './text-settings';
 
 /** A part of the caption, from and to in UTF-16 code units. */

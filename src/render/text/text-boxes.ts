@@ -1,7 +1,7 @@
 import { type CaptionPreset, type LayoutDesign, type TextBoxes, type TextSettings, validColor } from '../../model/look';
 import { html, type Markup } from '../../shared/html';
 import { isRecord } from '../../shared/text';
-import { type Choice, choiceOptions, sliderRow, withCurrentColor } from './text-controls';
+import { type Choice, choiceOptions, sliderRow, withCurrentColor } from './control-parts';
 
 // Boxes for heading and caption, which the creator places and colours. Places and sizes are percent of the frame.
 

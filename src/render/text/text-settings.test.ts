@@ -6,13 +6,8 @@ import { setMarkup } from '../../shared/html';
 import { layoutDesign } from '../frame/layout-design';
 import { projectWithTemplate } from '../preview/template-state';
 import { fittedTextBoxes, textBoxes } from './text-boxes';
-import {
-  captionStyleQuickControls,
-  ensureTextFonts,
-  projectTextSettings,
-  textSettings,
-  textSettingsControls,
-} from './text-settings';
+import { captionStyleQuickControls, textSettingsControls } from './text-controls';
+import { ensureTextFonts, projectTextSettings, textSettings } from './text-settings';
 
 const defaults = {
   headlineX: 0,
