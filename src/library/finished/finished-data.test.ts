@@ -5,7 +5,7 @@ import type { RankingRowSource, SavedRanking } from '../../model/saved-ranking';
 import { job, project, videoId } from '../testing';
 import { createOriginalInfoLoader, ORIGINAL_INFO_KEY, originalInfoText } from './original-info';
 import { completedOriginals, completedVideoEditTarget } from './originals-data';
-import { completedVideoTypeIndex, loadCompletedTypePage } from './types-data';
+import { completedVideoTypeIndex, loadCompletedTypePage } from './video-types-data';
 
 const [a, b] = [videoId(1), videoId(2)];
 

@@ -6,14 +6,14 @@ import { icon } from '../../shared/icons';
 import type { RoomHost } from '../../shared/room';
 import { uploadTools } from '../core/parts-ui';
 import { savedView } from '../core/saved-view';
+import { videoFacts } from './video-file';
 import {
   COMPLETED_VIDEO_FILTERS,
   completedVideoType,
   completedVideoTypeLabel,
   type TypeIndex,
   type TypePage,
-} from './types-data';
-import { videoFacts } from './video-file';
+} from './video-types-data';
 
 /** What the tab of the finished videos shows. */
 export interface FinishedList {

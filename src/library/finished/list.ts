@@ -9,7 +9,7 @@ import { savedView, VIDEO_PAGE } from '../core/saved-view';
 import { listBatches, rankingSavedMediaIds } from './jobs-and-rankings';
 import { completedVideosPanel, type FinishedList } from './list-ui';
 import { mountSavedOriginalInfo } from './original-info-ui';
-import { COMPLETED_VIDEO_FILTERS, completedVideoTypeIndex, loadCompletedTypePage } from './types-data';
+import { COMPLETED_VIDEO_FILTERS, completedVideoTypeIndex, loadCompletedTypePage } from './video-types-data';
 
 // The tab of the finished videos: when it reads the library, and how far. A render of the page reads nothing.
 

@@ -1,7 +1,6 @@
 import { html, type Markup } from '../../shared/html';
 import { icon } from '../../shared/icons';
 import { actionButton, historyGroup } from '../core/controls';
-import type { Studio } from '../core/state';
 import { FRAME_HEIGHT, FRAME_WIDTH } from '../model/cards-data';
 import './frame-ui.css';
 
@@ -88,15 +87,4 @@ export function frameMarkup(): Markup {
 /** The first line of a numbered panel. */
 export function panelHead(number: string, title: string, tag: string): Markup {
   return html`<div class="spread rank-split"><h2><span class="rank-number">${number}</span> ${title}</h2><span class="hint">${tag}</span></div>`;
-}
-
-export function draftsMarkup({ drafts, project }: Studio): Markup {
-  const newestFirst = [...drafts.values()].sort((a, b) => b.updatedAt - a.updatedAt);
-  return html`${newestFirst.map(
-    ({ id, count, title, ranks, line }) => html`
-      <button type="button" data-rank-project="${id}" ${id === project.id && html`aria-current="true"`}>
-        <small>TOP ${count}</small><span class="card-text"><b>${title}</b>
-          <span class="rank-draft-ranks">${ranks}</span> <span>${line}${id === project.id && ' · 편집 중'}</span></span>
-      </button>`,
-  )}`;
 }

@@ -5,7 +5,7 @@ import { historyMarkup } from '../core/controls';
 import { isBusy, isDisposed, type Studio } from '../core/state';
 import { rankingProductionState } from '../production/production-data';
 import { cardSettingsMarkup } from './cards-ui';
-import { draftsMarkup } from './frame-ui';
+import { draftsMarkup } from './drafts-ui';
 import { healthMarkup, jumpsMarkup, largeViewMarkup, resultMarkup } from './preview-ui';
 import { dockMarkup, isNextToMake, productionMarkup } from './production-ui';
 import { editEntryMarkup, scenesMarkup, shownLabels } from './scenes-ui';
