@@ -8,8 +8,10 @@ interface Work {
   at: string;
   /** The control that leads there on the page. */
   tab?: string;
-  /** Two windows do the same with these. */
-  values: [string, string];
+  /** What is there once the page has loaded. */
+  control: string;
+  /** Two windows do the same with these. What can only be one thing has one. */
+  values: [string, string?];
   does(page: Page, value: string): Promise<unknown>;
   /** Waits for the confirmation. */
   confirms(page: Page, value: string): Promise<unknown>;
@@ -20,6 +22,7 @@ const works: Work[] = [
   {
     name: 'a template of one’s own',
     at: '#templates',
+    control: '[data-action="template-new"]',
     values: ['빨간 틀', '파란 틀'],
     async does(page, name) {
       await page.click('[data-action="template-new"]');
@@ -30,8 +33,28 @@ const works: Work[] = [
     shows: name => `#template-library :text("${name}")`,
   },
   {
+    name: 'the chosen template',
+    at: '#template-select',
+    control: '[data-workflow-template-set="ticket"]',
+    values: ['ticket'],
+    does: (page, id) => page.click(`[data-workflow-template-set="${id}"]`),
+    confirms: page => told(page, '템플릿을 적용했어요.'),
+    shows: id => `[data-workflow-template-set="${id}"][aria-pressed="true"]`,
+  },
+  {
+    name: 'the copyright check',
+    at: '#discover',
+    tab: '.workflow-shortcuts [data-action="source-exclusions"]',
+    control: '#copyright-option-enabled',
+    values: ['enabled'],
+    does: (page, option) => page.click(`#copyright-option-${option}`),
+    confirms: page => told(page, '저작권 검사 옵션을 켰어요.'),
+    shows: option => `#copyright-option-${option}:checked`,
+  },
+  {
     name: 'a favourite',
     at: '#templates',
+    control: '[data-template-favorite="frame"]',
     values: ['frame', 'ticket'],
     does: (page, id) => page.click(`[data-template-favorite="${id}"]`),
     confirms: (page, id) => page.waitForSelector(`[data-template-favorite="${id}"][aria-pressed="true"]`),
@@ -40,6 +63,7 @@ const works: Work[] = [
   {
     name: 'a channel of one’s own',
     at: '#channel-connect',
+    control: '[data-action="workflow-open-my-channel-sheet"]',
     values: ['@red-kitchen', '@blue-kitchen'],
     async does(page, handle) {
       await page.click('[data-action="workflow-open-my-channel-sheet"]');
@@ -54,6 +78,7 @@ const works: Work[] = [
     name: 'a keyword',
     at: '#discover',
     tab: '[data-find-tab="channels"]',
+    control: '#interest-quick-add-form input',
     values: ['바다 요리', '산속 요리'],
     async does(page, label) {
       await page.fill('#interest-quick-add-form input', label);
@@ -65,7 +90,8 @@ const works: Work[] = [
   {
     name: 'the language of the menus',
     at: '#more',
-    values: ['en-US', 'en-US'],
+    control: 'header [data-action="menu"]',
+    values: ['en-US'],
     async does(page, locale) {
       await page.click('header [data-action="menu"]');
       await page.click('#sheet .locale summary');
@@ -75,8 +101,23 @@ const works: Work[] = [
     shows: () => 'header :text("Help")',
   },
   {
+    name: 'the design of a channel',
+    at: '#creator',
+    tab: '[data-creator-tab="channels"]',
+    control: '#creator-channel-form [name="name"]',
+    values: ['퇴근 후 부엌', '주말 산책'],
+    async does(page, name) {
+      await page.fill('#creator-channel-form [name="name"]', name);
+      await page.click('#creator-channel-form [type="submit"]');
+    },
+    confirms: page => told(page, '채널 디자인을 저장했어요.'),
+    shows: name => `#creator-tab-channels h3:text("${name}")`,
+  },
+  {
     name: 'a planned post',
     at: '#creator',
+    tab: '[data-creator-tab="calendar"]',
+    control: '#creator-post-form [name="title"]',
     values: ['여름 예고편', '겨울 예고편'],
     async does(page, title) {
       await page.fill('#creator-post-form [name="title"]', title);
@@ -87,9 +128,10 @@ const works: Work[] = [
   },
 ];
 
-async function goTo(page: Page, { at, tab }: Work): Promise<void> {
+async function goTo(page: Page, { at, tab, control }: Work): Promise<void> {
   await page.goto(page.url().replace(/#.*|$/, at));
   if (tab) await page.click(tab);
+  await page.waitForSelector(control);
 }
 
 async function keep(page: Page, work: Work, value: string): Promise<void> {
@@ -129,15 +171,17 @@ test('whatever was confirmed is there after the browser has died a second later'
 test('of two windows that write to the same record neither undoes the other', async () => {
   const visitor = await newVisitor();
   const [one, two] = [await openStudio(visitor), await openStudio(visitor)];
-  for (const work of works) {
-    const [first, second] = work.values;
+  const shared = works.flatMap(work =>
+    work.values[1] ? [{ work, first: work.values[0], second: work.values[1] }] : [],
+  );
+  for (const { work, first, second } of shared) {
     await Promise.all([goTo(one, work), goTo(two, work)]);
     await Promise.all([keep(one, work, first), keep(two, work, second)]);
   }
   const page = await openStudio(visitor);
-  for (const work of works) {
+  for (const { work, first, second } of shared) {
     await goTo(page, work);
-    for (const value of work.values) await expectShown(page, work, value);
+    for (const value of [first, second]) await expectShown(page, work, value);
   }
 });
 
