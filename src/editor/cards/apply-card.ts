@@ -30,7 +30,7 @@ export function cardToClip(editor: EditorState): CardToClip {
       editor.madeFrom = card;
       // What they tell of the cuts no longer holds: a later change of the range would drop the card's own.
       Object.assign(p, { cuts: undefined, autoSilence: undefined, silenceAnalysis: undefined }, cardClip(card));
-      if (headline) takeHeadline(p, card);
+      if (headline) takeHeadline(p, card, editor.waveRecommendations);
       if (commentary) takeCommentary(p, card);
       if (cues) takeCues(editor, card);
       sanitizeProjectCuts(p);

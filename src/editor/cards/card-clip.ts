@@ -11,12 +11,15 @@ export function cardClip(card: Recommendation): ClipRange {
 }
 
 /**
- * Gives the clip the card's headline, if there is one. What the creator has written for the clip gives way only to what
- * they have written for the card.
+ * Gives the clip the card's headline. What the creator has written for the clip gives way only to what they have written
+ * for the card. A card without a headline leaves the clip the one it has, unless that is about one of the `others`: the
+ * template's shows then.
  */
-export function takeHeadline(clip: Titled, { headline, headlineEdited }: Recommendation): void {
-  if (!headline || (clip._globalHeadlineEdited && !headlineEdited)) return;
-  clip.headline = headline;
+export function takeHeadline(clip: Titled, card: Recommendation, others: readonly Recommendation[] = []): void {
+  const { headline, headlineEdited } = card;
+  if (clip._globalHeadlineEdited && !(headline && headlineEdited)) return;
+  if (headline) clip.headline = headline;
+  else if (others.some(other => other !== card && other.headline === clip.headline)) clip.headline = '';
   // From now on the headline is the card's, and stays behind with it.
   if (clip._globalHeadlineEdited) clip._globalHeadlineEdited = undefined;
 }

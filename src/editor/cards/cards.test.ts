@@ -90,6 +90,15 @@ test('a card becomes the clip with what it keeps of its range', () => {
   expect(editor.p.subtitleCues).toEqual([]);
 });
 
+test.each([
+  ["goes when it is another card's", '제목 100', ''],
+  ["stays when it is the clip's own", '직접 쓴 제목', '직접 쓴 제목'],
+])('the headline of the clip %s, and the new card has none yet', (_, before, after) => {
+  const editor = openCards({}, { headline: before });
+  editor.applyCard(card(200, 210, { headline: '' }));
+  expect(editor.p.headline).toBe(after);
+});
+
 test('corrected subtitles are there again when their card is chosen again', () => {
   const editor = openCards();
   editor.applyCard(card(30, 50));

@@ -9,7 +9,7 @@ import { sanitizeProjectCuts } from '../../timeline/tidy-cuts';
 import { clamp, thousandth } from '../../timeline/times';
 import { trimSnapshot } from '../../timeline/trim-history';
 import { syncAutoReinterpretation } from '../cards/card-copy';
-import { defaultRecIndex, hasSavedTrimEdits } from '../cards/card-list';
+import { clipCard, defaultRecIndex, hasSavedTrimEdits } from '../cards/card-list';
 import { LONG_SOURCE, takeFirstSubtitles } from '../cards/card-search';
 import { cleanTranscriptCues } from '../cards/cue-data';
 import { fillIn, isPlannedClip } from '../cards/fill-in';
@@ -64,8 +64,10 @@ function completeClip(editor: EditorState): void {
   editor.hadPriorEdits = hasSavedTrimEdits(editor);
 
   const best = takeRecommendations(editor);
-  if (best && isFillerHeadline(p.headline)) p.headline = best.headline;
-  if (isUntouched(editor)) {
+  const isNew = isUntouched(editor);
+  const shown = isNew ? best : (clipCard(editor) ?? best);
+  if (shown && isFillerHeadline(p.headline)) p.headline = shown.headline;
+  if (isNew) {
     editor.waveView = { start: 0, end: duration };
     if (best) {
       editor.applyCard(best, { headline: false, commentary: false, cues: !p.subtitleCues?.length });
