@@ -66,15 +66,27 @@ export function setCardLines(card: Recommendation, lines: readonly SubtitleCue[]
   card._cuesEdited = true;
   card.summary = cueSummary(card.cues.filter(({ hidden }) => !hidden));
   if (card.reinterpretationEdited || isSameText) return;
-  card.reinterpretationNote = buildReinterpretationNote({
-    cues: card.cues,
-    transcript: card.summary,
-    headline: card.headline,
-    kind: card.recommendKind,
-    phraseStyle: card.musicPhraseStyle,
-    customPhrase: card.musicCustomPhrase,
-  });
+  // A headline that is still to come would say the same: the commentary is written after it.
+  const awaitsHeadline = !card.headline && !card.headlineEdited;
+  card.reinterpretationNote = awaitsHeadline ? '' : commentaryOf(card);
 }
+
+const commentaryOf = ({
+  cues,
+  summary,
+  headline,
+  recommendKind,
+  musicPhraseStyle,
+  musicCustomPhrase,
+}: Recommendation) =>
+  buildReinterpretationNote({
+    cues,
+    transcript: summary,
+    headline,
+    kind: recommendKind,
+    phraseStyle: musicPhraseStyle,
+    customPhrase: musicCustomPhrase,
+  });
 
 const textsOf = (lines: readonly SubtitleCue[]) => lines.map(({ text }) => text).join('\n');
 

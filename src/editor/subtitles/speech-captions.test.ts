@@ -2,7 +2,9 @@ import { expect, test, vi } from 'vitest';
 import { testCard } from '../../recommend/testing';
 import { abortError } from '../../shared/abort';
 import { findAiHighlights, type Transcription } from '../../speech/recognition/ai-highlights';
+import { cardToClip } from '../cards/apply-card';
 import type { EditorState } from '../core/state';
+import { copyTargets } from '../headlines/copy-targets';
 import { testEditor } from '../testing';
 import { speechCaptionClicks } from './speech-captions';
 
@@ -38,6 +40,18 @@ test('what is said in the range becomes its subtitles, word by word', async () =
   expect(editor.keepCuesInCard).toHaveBeenCalled();
   expect(editor.seekStage).toHaveBeenCalledWith(2.05);
   expect(editor.analyzing).toBe(false);
+});
+
+test('headline and commentary that are made from the speech say two things, for the clip and for its card', async () => {
+  const said = ['배터리는 하루 종일 충분히 갑니다.', '카메라는 밤에도 선명하게 찍힙니다.'];
+  const segments = said.map((text, index) => ({ start: 5 * index, end: 5 * index + 4, text, words: [] }));
+  vi.mocked(findAiHighlights).mockResolvedValue({ ...heard, segments });
+  const card = testCard(0, 10, { headline: '', reinterpretationNote: '' });
+  const editor = testEditor({}, { waveRecommendations: [card] });
+  await press(Object.assign(editor, cardToClip(editor), copyTargets(editor)), 'caption-asr');
+  const { headline, reinterpretationNote } = editor.p;
+  expect(new Set([`${headline}.`, `${reinterpretationNote}.`])).toEqual(new Set(said));
+  expect(card).toMatchObject({ headline, reinterpretationNote });
 });
 
 test.each<[what: string, meanwhile: (editor: EditorState) => unknown, notice: string | undefined]>([

@@ -83,7 +83,10 @@ function takeHeadlineOfCard(editor: EditorState): void {
   const isOwn = p.headline?.trim() && !cards.some(({ headline }) => headline === p.headline);
   ensureAllWaveRecCopies(editor);
   const card = cards[loneCard(editor)];
-  if (card && !isOwn) takeHeadline(p, card);
+  if (!card || isOwn) return;
+  takeHeadline(p, card);
+  // Written before the headline, the commentary would say the same.
+  editor.syncAutoReinterpretation();
 }
 
 function showStatus(editor: EditorState, message: string): void {
