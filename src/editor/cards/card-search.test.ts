@@ -138,6 +138,23 @@ test('the whole source is read once, and again when its reader was closed meanwh
   expect(rangeOf(editor)).toEqual([editor.waveRecommendations[0]?.start, editor.waveRecommendations[0]?.end]);
 });
 
+test('the cards of a long talk begin and end in its pauses, however short they are', async () => {
+  const duration = 1300;
+  /** Five seconds of speech, and half a second without. */
+  const rhythm = 5.5;
+  const isPause = (time: number) => time % rhythm >= 5;
+  const read = async (_: unknown, { bins = 0 } = {}) => {
+    const step = duration / bins;
+    const isQuiet = (start: number) => isPause(start) && (start % rhythm) + step <= rhythm;
+    return Float32Array.from({ length: bins }, (_, bin) => (isQuiet(bin * step) ? 0 : 0.5));
+  };
+  const editor = openSource({ duration, waveform: { read, close: vi.fn() } });
+  editor.analysisCallbacks.onWaveformReady(new Float32Array(), { start: 0, end: duration });
+  await vi.waitFor(() => expect(editor.waveRecommendations[0]?.source).toBe('waveform'));
+  const edges = editor.waveRecommendations.flatMap(({ start, end }) => [start, end]);
+  expect(edges.filter(edge => !isPause(edge))).toEqual([]);
+});
+
 test('looking for a song makes its best part the clip, and keeps what the creator wrote', () => {
   const editor = openSource({ editorTranscript: segments });
   editor.activeCopyTarget = 'rec:0';
