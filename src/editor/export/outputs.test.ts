@@ -2,7 +2,13 @@ import { expect, test, vi } from 'vitest';
 import type { EditorOutput } from '../../model/editor-output';
 import { testEditor } from '../testing';
 import { newEditorOutput } from './output-data';
-import { editorSaveNeedsRecording, latestEditorOutput, saveEditorOutput, storeEditorOutput } from './outputs';
+import {
+  editorSaveNeedsRecording,
+  latestEditorOutput,
+  projectOfExport,
+  saveEditorOutput,
+  storeEditorOutput,
+} from './outputs';
 
 let created = 0;
 
@@ -49,6 +55,13 @@ function saveSteps(output: EditorOutput) {
     link: vi.fn(async (_: EditorOutput) => undefined),
   };
 }
+
+test('a file that was saved to the device leads back to its project', async () => {
+  const media = { kind: 'export', id: 'saved-1', name: '영상.webm' } as const;
+  for (const output of [outputOf('other'), outputOf('mine', { saved: true, media })]) await storeEditorOutput(output);
+  expect(await projectOfExport('saved-1')).toBe('mine');
+  expect(await projectOfExport('saved-2')).toBeUndefined();
+});
 
 test('two presses write one file, with the request id stored before and the receipt after', async () => {
   const steps = saveSteps(outputOf('a'));

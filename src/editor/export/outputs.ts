@@ -1,6 +1,7 @@
 import type { DBSchema } from 'idb';
 import { createReceipts, type SaveOutcome, type SaveSteps } from '../../bridge/receipts';
 import type { EditorOutput, OutputOwner } from '../../model/editor-output';
+import { exportIdOf } from '../../model/export-media';
 import { editorOwnerKey } from '../../model/render-key';
 import { onDeviceDatabase, transact } from '../../shared/database';
 
@@ -74,6 +75,16 @@ export async function latestEditorOutput(owner: OutputOwner): Promise<EditorOutp
     .store.index('ownerCreated')
     .openCursor(range, 'prev');
   return newest?.value;
+}
+
+/** The project whose finished file was saved under this id, as long as that is its newest. */
+export async function projectOfExport(id: string): Promise<string | undefined> {
+  const { store } = (await openOutputs()).transaction('outputs');
+  for (let next = await store.openCursor(); next; next = await next.continue()) {
+    const { owner, media } = next.value;
+    if (owner.kind === 'project' && exportIdOf(media) === id) return owner.projectId;
+  }
+  return undefined;
 }
 
 export type EditorSave = SaveOutcome<EditorOutput>;

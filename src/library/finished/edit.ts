@@ -2,9 +2,11 @@ import { openNativeVideo } from '../../bridge/native-files';
 import { savedVideoSource } from '../../bridge/output';
 import { isNative } from '../../bridge/plugins';
 import { openVideoViewer, type ViewerAction } from '../../dialogs/video-viewer';
+import { projectOfExport } from '../../editor/export/outputs';
 import type { ShortsBatchRequest } from '../../model/batch-maker';
 import { newEditingPlanContext } from '../../model/editing-plan';
 import { type SavedVideo, withoutStamp } from '../../model/export-media';
+import type { Project } from '../../model/project';
 import { html } from '../../shared/html';
 import { icon } from '../../shared/icons';
 import type { RoomHost } from '../../shared/room';
@@ -54,9 +56,9 @@ export async function editSavedVideo(
   mode: EditMode,
   onReturn?: () => void,
 ): Promise<void> {
-  const imported = host.projects().find(({ importedAs }) => importedAs === String(video.id));
-  if (imported && mode !== 'replan') {
-    await host.launchEditor(imported, mode === 'captions' ? { initialTab: 'caption' } : {});
+  const project = mode !== 'replan' && (await projectBehind(host, String(video.id)));
+  if (project) {
+    await host.launchEditor(project, mode === 'captions' ? { initialTab: 'caption' } : {});
     return;
   }
   const ranking = await host.neighbours.load('ranking');
@@ -76,6 +78,14 @@ export async function editSavedVideo(
       ? { ...newEditingPlanContext(batch, clip), source }
       : { batchId: batch.id, editClipId: clip.id, editCaptions: mode === 'captions', directEditOnly: true };
   await maker.openShortsBatch({ ...request, onPanelClose: ({ navigatedAway }) => navigatedAway || onReturn?.() });
+}
+
+/** The project that a video was imported as, or that it was made from. */
+async function projectBehind(host: RoomHost, videoId: string): Promise<Project | undefined> {
+  const imported = host.projects().find(({ importedAs }) => importedAs === videoId);
+  if (imported) return imported;
+  const projectId = await projectOfExport(videoId);
+  return host.projects().find(({ id }) => id === projectId);
 }
 
 function workNotFoundSheet(host: RoomHost): void {
