@@ -2,6 +2,7 @@ import { afterEach, expect, test, vi } from 'vitest';
 import { userEvent } from 'vitest/browser';
 import type { Project } from '../model/project';
 import { editorRenderKey } from '../model/render-key';
+import { testCard } from '../recommend/testing';
 import { afterPaint } from '../shared/after-paint';
 import { html, partOf } from '../shared/html';
 import type { Editable, EditorContext } from './core/context';
@@ -184,4 +185,19 @@ test.each([
   await lookAround();
   await close();
   expect(second).toEqual([]);
+});
+
+test('a clip that was made from a card without a tick is known by that card when it is opened again', async () => {
+  const card = (start: number, headline: string) => ({ ...testCard(start, start + 3), headline });
+  await visit({
+    ...picked,
+    start: 5,
+    end: 8,
+    headline: '둘째 제목',
+    recommendations: [card(0, '첫 제목'), card(5, '둘째 제목')],
+    selectedRecommendations: [0],
+  });
+  press('[data-tab="caption"]');
+  expect(partOf(dialog(), '[data-copy-target][aria-selected="true"]').dataset.copyTarget).toBe('rec:1');
+  expect(partOf<HTMLTextAreaElement>(dialog(), '#edit-headline').value).toBe('둘째 제목');
 });
