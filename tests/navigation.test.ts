@@ -1,6 +1,6 @@
 import type { Page } from 'playwright';
 import { expect, test } from 'vitest';
-import { newVisitor, openStudio } from './app';
+import { newVisitor, openStudio, told } from './app';
 
 const heading = (page: Page) => page.locator('main h1').innerText();
 const sheetTitle = (page: Page) => page.locator('#sheet[open] #sheet-title').innerText();
@@ -132,7 +132,7 @@ test('a fragment without a page leads home, and the frame speaks the chosen lang
   await page.click('.locale summary');
   await page.click('[data-set-locale="ja-JP"]');
   expect(await sheetTitle(page)).toBe('メニュー');
-  expect(await page.innerText('#toast')).toBe('🇯🇵 日本語 (JPY) 설정이 적용됐어요.');
+  await told(page, '🇯🇵 日本語 (JPY) 설정이 적용됐어요.');
   expect(await page.getAttribute('html', 'lang')).toBe('ja');
   await page.reload();
   expect(await page.innerText('.bottom-nav [data-nav="projects"]')).toBe('マイプロジェクト');
