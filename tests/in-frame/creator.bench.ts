@@ -1,5 +1,5 @@
-import './frame/tokens.css';
-import './frame/parts.css';
+import '../../src/shell/frame/tokens.css';
+import '../../src/shell/frame/parts.css';
 import { test } from 'vitest';
 import { createBatch, deleteBatch, listBatches, markClipReview } from '../../src/batch/job/batch-store';
 import { testBatch, testClip, testStudio } from '../../src/creator/testing';
