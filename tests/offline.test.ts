@@ -1,6 +1,6 @@
-import { cpSync, mkdtempSync, readdirSync, readFileSync, renameSync, rmSync, writeFileSync } from 'node:fs';
+import { cpSync, mkdirSync, mkdtempSync, readdirSync, readFileSync, renameSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
-import { join } from 'node:path';
+import { dirname, join } from 'node:path';
 import type { Page } from 'playwright';
 import { afterAll, expect, inject, onTestFinished, test } from 'vitest';
 import { startServer } from '../simulator/server/server';
@@ -113,6 +113,12 @@ test('a page that was open before a release keeps its parts until it is closed',
   await unprotected.waitForSelector('main [data-action="sample"]');
   await page.evaluate(() => caches.open('kovimbra-v1'));
   await expect.poll(() => releasesOn(page)).toEqual([CACHE_NAME]);
+  const model = 'models/listener/words.onnx';
+  const isModelKept = () => page.evaluate(async address => Boolean(await caches.match(address)), model);
+  mkdirSync(dirname(join(root, model)), { recursive: true });
+  writeFileSync(join(root, model), 'weights');
+  await page.evaluate(address => fetch(address), model);
+  await expect.poll(isModelKept).toBe(true);
 
   releaseNext(root);
   const second = await visitor.newPage();
@@ -138,6 +144,7 @@ test('a page that was open before a release keeps its parts until it is closed',
   site.faults.offline = true;
   await second.reload();
   await second.waitForSelector('.home-entries');
+  expect(await second.evaluate(async address => (await fetch(address)).text(), model)).toBe('weights');
 });
 
 test('the sample film is loaded once, and a server that never answers keeps nobody waiting', async () => {

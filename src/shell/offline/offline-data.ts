@@ -22,6 +22,9 @@ export const isPart = (url: string) => /\/(parts|onnx)\/[^/]+$/.test(url);
 /** True for what is the same as long as a release lasts, so that a kept copy needs no look at the network. */
 export const isLasting = (url: string) => isPart(url) || url.endsWith('.mp4');
 
+/** True for the files of the speech models, which are in no list. */
+export const isModel = (url: string) => new URL(url).pathname.includes('/models/');
+
 /** The parts that a page names, relative to it. */
 export const partsOf = (page: string) => page.match(/\bparts\/[\w.-]+/g) ?? [];
 

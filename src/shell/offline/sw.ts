@@ -3,6 +3,7 @@ import {
   FILE_LIST,
   isAppRequest,
   isLasting,
+  isModel,
   isPart,
   keptAddress,
   partsOf,
@@ -24,6 +25,7 @@ interface PageMessage extends ExtendableEvent {
 declare const self: {
   readonly location: Location;
   readonly clients: { claim(): Promise<void> };
+  readonly registration: Pick<ServiceWorkerRegistration, 'installing' | 'waiting'>;
   skipWaiting(): Promise<void>;
   addEventListener(type: 'install' | 'activate', listener: (event: ExtendableEvent) => void): void;
   addEventListener(type: 'message', listener: (event: PageMessage) => void): void;
@@ -87,13 +89,17 @@ async function keepMissing(): Promise<boolean> {
   const kept = new Set((await cache.keys()).map(({ url }) => url));
   for (const address of addresses) {
     if (kept.has(address)) continue;
-    while (Date.now() < end && (loading.size || Date.now() - askedAt < REST)) await pause(REST / 4);
+    while (Date.now() < end && !hasSuccessor() && (loading.size || Date.now() - askedAt < REST)) await pause(REST / 4);
+    if (hasSuccessor()) return true;
     if (Date.now() >= end) return false;
     await keepFile(address, cache, addresses);
   }
   await removeOldReleases();
   return true;
 }
+
+/** True once the worker of a newer release is here. It takes over when this one rests, and keeps the files itself. */
+const hasSuccessor = () => Boolean(self.registration.installing ?? self.registration.waiting);
 
 const isPageAddress = (url: string) => /(\/|\.html)$/.test(url);
 
@@ -118,8 +124,22 @@ async function loadPage(address: string, addresses: Set<string>): Promise<Respon
 async function removeOldReleases(): Promise<void> {
   const { held = [] } = await navigator.locks.query();
   const needed = new Set([CACHE_NAME, ...held.map(({ name }) => name)]);
-  const names = await caches.keys();
-  await Promise.all(names.filter(name => !needed.has(name)).map(name => caches.delete(name)));
+  for (const name of await caches.keys()) {
+    if (needed.has(name)) continue;
+    await takeOverModels(await caches.open(name));
+    await caches.delete(name);
+  }
+}
+
+/** The speech models came to the device when they were first used, and are the same in most releases. */
+async function takeOverModels(old: Cache): Promise<void> {
+  const cache = await caches.open(CACHE_NAME);
+  for (const { url } of await old.keys()) {
+    if (!isModel(url) || (await cache.match(url))) continue;
+    const model = await old.match(url);
+    // On a full device it has to come again.
+    if (model) await cache.put(url, model).catch(() => undefined);
+  }
 }
 
 // The answers
