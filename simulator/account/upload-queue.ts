@@ -22,13 +22,12 @@ export function writtenCopy({ headline, segments }: UploadCopyRequest): Reply {
 
 /** The jobs that write upload texts. A job belongs to an account, and takes one of the phases at each question. */
 export function uploadQueue(phases: readonly string[]) {
-  const jobs = new Map<string, { asked: number; end: Reply }>();
+  const jobs = new Map<string, { asked: number; result: Reply }>();
   const keyOf = (account: string, requestId: string) => `${account} ${requestId}`;
   const waiting = (phase: string) => ({ phase, ...(phase === 'queued' && { queuePosition: 1 }) });
   return {
-    /** `end` is what the last question gets: a `result` or an `error`. */
-    submit(account: string, requestId: string, end: Reply): Reply {
-      jobs.set(keyOf(account, requestId), { asked: 0, end });
+    submit(account: string, requestId: string, result: Reply): Reply {
+      jobs.set(keyOf(account, requestId), { asked: 0, result });
       return { accepted: true, requestId, ...waiting('queued') };
     },
     status(account: string, requestId: string): Reply {
@@ -36,7 +35,7 @@ export function uploadQueue(phases: readonly string[]) {
       if (!job) return { found: false, requestId };
       const phase = phases[job.asked++];
       if (!phase) jobs.delete(keyOf(account, requestId));
-      return { found: true, requestId, ...(phase ? waiting(phase) : job.end) };
+      return { found: true, requestId, ...(phase ? waiting(phase) : { result: job.result }) };
     },
     cancel: (account: string, requestId: string) => jobs.delete(keyOf(account, requestId)),
   };

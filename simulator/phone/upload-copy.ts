@@ -11,7 +11,7 @@ export function uploadCopy({ memory }: Inside): Native<AccountAuthPlugin> {
   return {
     async uploadCopy({ input }) {
       if (!(await signedInUser(memory))) throw new PhoneError('Google 로그인이 필요해요.', 'AUTH_EXPIRED');
-      return queue.submit(OWNER, String(input.requestId), { result: writtenCopy(input) });
+      return queue.submit(OWNER, String(input.requestId), writtenCopy(input));
     },
     uploadCopyStatus: async ({ requestId }) => queue.status(OWNER, requestId),
     cancelUploadCopy: async ({ requestId }) => void queue.cancel(OWNER, requestId),

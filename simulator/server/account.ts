@@ -10,8 +10,6 @@ interface AccountServer {
   routes: Routes;
   /** What the server does differently from now on. */
   switches: {
-    /** Seconds that a new access token lasts. */
-    tokenSeconds: number;
     /** These fields are laid over the reply of an endpoint: another user, a wrong proof, a bad token. */
     spoil: Record<string, Record<string, unknown>>;
     /** An endpoint does its work at once, and keeps its reply back until this promise has settled. */
@@ -19,12 +17,6 @@ interface AccountServer {
     notConfigured?: boolean;
     /** The endpoint that answers with a redirect. */
     redirect?: string;
-    /** A job is answered with its result at once. */
-    direct?: boolean;
-    /** Jobs fail with it. */
-    jobError?: { error: string; code?: string };
-    /** These fields are laid over the result of a job. */
-    result?: Record<string, unknown>;
   };
   /** The endpoints that were asked and the status that each got, in order: "me 200". */
   readonly asked: readonly string[];
@@ -39,6 +31,9 @@ interface SignIn {
   expires: number;
 }
 
+/** Seconds that a new access token lasts. */
+const TOKEN_SECONDS = 3600;
+
 const random = () => randomBytes(32).toString('base64url');
 const REFUSED: ApiReply = { status: 401, body: { code: 'UNAUTHORIZED' } };
 
@@ -50,7 +45,7 @@ export function accountStandIns() {
 
 /** The account server with its upload-copy jobs. It is strict: a challenge and a refresh token count once. */
 function accountServer(claimsOf: (credential: unknown) => Claims | undefined): AccountServer {
-  const switches: AccountServer['switches'] = { tokenSeconds: 3600, spoil: {}, hold: {} };
+  const switches: AccountServer['switches'] = { spoil: {}, hold: {} };
   const asked: string[] = [];
   const nonces = new Map<unknown, string>();
   const signIns = new Set<SignIn>();
@@ -59,10 +54,9 @@ function accountServer(claimsOf: (credential: unknown) => Claims | undefined): A
   const fieldsOf = ({ body }: ApiRequest) => (isRecord(body) ? body : {});
 
   function issueTokens(user: AccountUser): Record<string, unknown> {
-    const { tokenSeconds } = switches;
     const [access, refresh] = [`kovimbra_a_${random()}`, `kovimbra_r_${random()}`];
-    signIns.add({ user, access, refresh, expires: Date.now() + tokenSeconds * 1000 });
-    return { access_token: access, refresh_token: refresh, token_type: 'Bearer', expires_in: tokenSeconds };
+    signIns.add({ user, access, refresh, expires: Date.now() + TOKEN_SECONDS * 1000 });
+    return { access_token: access, refresh_token: refresh, token_type: 'Bearer', expires_in: TOKEN_SECONDS };
   }
 
   /** Ends the sign-in whose refresh token the request names, and answers it. */
@@ -108,9 +102,9 @@ function accountServer(claimsOf: (credential: unknown) => Claims | undefined): A
   function submit({ id }: AccountUser, request: ApiRequest): ApiReply {
     try {
       const input = validateUploadCopyInput(request.body);
-      const result = { ...writtenCopy(input), ...switches.result };
-      if (switches.direct || request.headers.prefer !== 'respond-async') return { body: result };
-      return { status: 202, body: queue.submit(id, String(input.requestId), switches.jobError ?? { result }) };
+      const copy = writtenCopy(input);
+      if (request.headers.prefer !== 'respond-async') return { body: copy };
+      return { status: 202, body: queue.submit(id, String(input.requestId), copy) };
     } catch (error) {
       return { status: 400, body: { error: (error as Error).message } };
     }

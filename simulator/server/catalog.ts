@@ -81,12 +81,6 @@ export function catalogServer(site: VideoSite) {
     put(videos.map((video, index) => collectedRecord(video, now - index * 1000)));
   }
 
-  function change(id: string, fields: Partial<CatalogVideo>): void {
-    const record = records.get(id);
-    if (!record) throw new Error(`The catalog holds no video ${id}.`);
-    put([{ ...record, ...fields }]);
-  }
-
   const recordOf = (video: SiteVideo) => records.get(video.id) ?? collectedRecord(video, Date.now());
   const numberIn = (query: URLSearchParams, name: string, usual = 0) => Number(query.get(name)) || usual;
 
@@ -172,7 +166,6 @@ export function catalogServer(site: VideoSite) {
     slots,
     requests,
     rebuild,
-    record: (id: string) => records.get(id),
     /** Adds records as the last collected. */
     add(...videos: CatalogVideo[]) {
       const now = Date.now();
@@ -180,17 +173,20 @@ export function catalogServer(site: VideoSite) {
     },
     /** Changes nothing but a video's counts. */
     setViews(id: string, views: number) {
+      const record = records.get(id);
+      if (!record) throw new Error(`The catalog holds no video ${id}.`);
       const now = Date.now();
-      change(id, {
-        views,
-        viewsLabel: viewsLabelOf(views),
-        metadataCheckedAt: now,
-        metadataUpdatedAt: now,
-        checkedAt: now,
-      });
+      put([
+        {
+          ...record,
+          views,
+          viewsLabel: viewsLabelOf(views),
+          metadataCheckedAt: now,
+          metadataUpdatedAt: now,
+          checkedAt: now,
+        },
+      ]);
     },
-    markUnavailable: (id: string) =>
-      change(id, { unavailable: true, checkedAt: Date.now(), metadataUpdatedAt: undefined }),
     /** Counted from now, this page of changes fails and so does every later one. Without a number all pages come. */
     failAtPage(page = Number.POSITIVE_INFINITY) {
       pagesUntilFailure = page;

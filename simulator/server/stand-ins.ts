@@ -22,10 +22,7 @@ type Table = ReturnType<typeof standIns>;
 export const PORTS: Record<keyof Table, number> = { catalog: 5190, account: 5191 };
 
 /** Each server has its address, its faults and its stand-ins by name: `catalog.url`, `catalog.studio.started`. */
-export type StandIns = { [Name in keyof Table]: RunningServer & Table[Name] } & {
-  site: VideoSite;
-  close(): Promise<void>;
-};
+export type StandIns = { [Name in keyof Table]: RunningServer & Table[Name] } & { close(): Promise<void> };
 
 export interface StandInOptions {
   site?: VideoSite;
@@ -49,7 +46,7 @@ export async function startStandIns({ site = videoSite(), ports = {} }: StandInO
   try {
     const catalog = await serve(table.catalog, ports.catalog);
     const account = await serve(table.account, ports.account);
-    return { catalog, account, site, close };
+    return { catalog, account, close };
   } catch (error) {
     await close();
     throw error;

@@ -20,8 +20,6 @@ export interface StudioServer {
   faults: {
     /** A result as a model spoils it; one that is no JSON any more fails the job. */
     reply?: ReplyFault;
-    /** Jobs fail with it. */
-    error?: { error: string; code?: string };
     /** Jobs stay where they are. */
     stuck?: boolean;
   };
@@ -89,10 +87,6 @@ export function studioServer({ routingPolicy }: { routingPolicy?: string } = {})
       if (!job) return { body: { found: false, requestId } };
       const state = { found: true, requestId, elapsedSeconds: job.asked };
       job.asked++;
-      if (faults.error) {
-        jobs.delete(requestId);
-        return { body: { ...state, ...faults.error } };
-      }
       if (job.asked === 1) return { body: { ...state, phase: 'queued', queuePosition: 1 } };
       if (faults.stuck || job.asked === 2) return { body: { ...state, phase: job.phase } };
       return { body: { ...state, ...resultOf(end(requestId), faults.reply) } };
