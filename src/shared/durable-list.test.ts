@@ -1,14 +1,6 @@
 import { expect, test, vi } from 'vitest';
 import { durableList } from './durable-list';
-
-/** Answers how to put the key-value store back to where it is now, as a crash does. */
-function lastOnDisk(): () => void {
-  const entries = Object.entries<string>({ ...localStorage });
-  return () => {
-    localStorage.clear();
-    for (const [key, text] of entries) localStorage.setItem(key, text);
-  };
-}
+import { lastOnDisk } from './testing';
 
 test.each(['second', undefined])('what was kept comes back after a crash, once: %s', async text => {
   const key = `crash-${text}`;

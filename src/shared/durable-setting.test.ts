@@ -1,5 +1,6 @@
 import { expect, test, vi } from 'vitest';
 import { durableSetting, isAside } from './durable-setting';
+import { lastOnDisk } from './testing';
 import { isRecord } from './text';
 
 type Texts = Record<string, string>;
@@ -12,15 +13,6 @@ const form = {
 function nextStart(): Promise<typeof import('./durable-setting')> {
   const address = './durable-setting.ts?start';
   return import(/* @vite-ignore */ address);
-}
-
-/** Answers how to put the key-value store back to where it is now, as a crash does. */
-function lastOnDisk(): () => void {
-  const entries = Object.entries<string>({ ...localStorage });
-  return () => {
-    localStorage.clear();
-    for (const [key, text] of entries) localStorage.setItem(key, text);
-  };
 }
 
 test('what was confirmed comes back after a crash, and readers hear of it', async () => {

@@ -1,7 +1,7 @@
-const finiteSeconds = (seconds: unknown): number => (Number.isFinite(Number(seconds)) ? Number(seconds) : 0);
+import { numberOrZero } from './text';
 
 const minutesAndSeconds = (seconds: unknown): [minutes: number, seconds: number] => {
-  const whole = Math.max(0, Math.floor(finiteSeconds(seconds)));
+  const whole = Math.max(0, Math.floor(numberOrZero(seconds)));
   return [Math.floor(whole / 60), whole % 60];
 };
 export const twoDigits = (part: number): string => String(part).padStart(2, '0');
@@ -19,7 +19,7 @@ export function playTime(seconds: number): string {
 
 /** The length of a finished video in words, at least one second. */
 export function formatUploadDurationLabel(seconds: unknown): string {
-  const whole = Math.max(1, Math.round(finiteSeconds(seconds)));
+  const whole = Math.max(1, Math.round(numberOrZero(seconds)));
   const minutes = Math.floor(whole / 60);
   const words = [minutes && `${minutes}분`, whole % 60 && `${whole % 60}초`].filter(Boolean).join(' ');
   return `재생 길이 ${words} (${formatDuration(whole)})`;

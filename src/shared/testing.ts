@@ -7,3 +7,12 @@ export async function forgetSettings(): Promise<void> {
     deleting.onerror = () => reject(deleting.error);
   });
 }
+
+/** Answers how to put the key-value store back to where it is now, as a crash does. */
+export function lastOnDisk(): () => void {
+  const entries = Object.entries<string>({ ...localStorage });
+  return () => {
+    localStorage.clear();
+    for (const [key, text] of entries) localStorage.setItem(key, text);
+  };
+}
