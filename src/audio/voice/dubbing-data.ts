@@ -36,6 +36,7 @@ const MAX_TEXT_LENGTH = 1000;
 const MAX_ALL_LENGTH = 3000;
 
 export const wrongCuts = '음성을 넣을 구간을 확인해주세요.';
+export const dubbingStopped = '음성 만들기를 중지했어요.';
 
 export const isAtMost = (seconds: number, limit: number): boolean => seconds <= limit + HAIR;
 

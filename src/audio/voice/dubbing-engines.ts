@@ -5,7 +5,7 @@ import { raceAbort } from '../../shared/abort';
 import { CodedError } from '../../shared/coded-error';
 import { readSetting, writeSetting } from '../../shared/settings';
 import { isRecord } from '../../shared/text';
-import { isTtsVoice, TTS_MODEL, TTS_PROFILE, TTS_REVISION } from './dubbing-data';
+import { dubbingStopped, isTtsVoice, TTS_MODEL, TTS_PROFILE, TTS_REVISION } from './dubbing-data';
 
 /** The speech engines in the order of the picker. */
 export const DUBBING_ENGINES: readonly { id: DubbingEngine; name: string }[] = [
@@ -53,15 +53,13 @@ export function dubbingGenerator(
   }
 }
 
-const STOPPED = '음성 만들기를 중지했어요.';
-
 /** Has the phone speak a request. It can't be stopped meanwhile: after an abort it finishes unheard. */
 async function speakOn(
   phone: Pick<OnDeviceTtsPlugin, 'synthesize'>,
   { language, speaker, cuts }: DubbingRequest,
   signal: AbortSignal | undefined,
 ): Promise<unknown> {
-  const reply = await raceAbort(signal, phone.synthesize({ language, speaker, cuts }), STOPPED);
+  const reply = await raceAbort(signal, phone.synthesize({ language, speaker, cuts }), dubbingStopped);
   return { ...reply, model: TTS_MODEL, revision: TTS_REVISION, profile: TTS_PROFILE, speaker, language };
 }
 

@@ -4,7 +4,7 @@ import type { DubbingAsset, DubbingEngine, DubbingGenerator } from '../../model/
 import { throwIfAborted } from '../../shared/abort';
 import { bytesOf } from '../../shared/base64';
 import { onDeviceDatabase, transact } from '../../shared/database';
-import { dubbingKey, validateDubbingResult } from './dubbing-data';
+import { dubbingKey, dubbingStopped, validateDubbingResult } from './dubbing-data';
 import { dubbingInput } from './dubbing-project';
 
 // Voices that were made on this device. Making one takes long, so they are kept for good.
@@ -33,8 +33,6 @@ export interface PrepareDubbingOptions {
   generate: DubbingGenerator;
 }
 
-const STOPPED = '음성 만들기를 중지했어요.';
-
 /**
  * The stored voice of the project's engine, or a new one. A new voice is stored unless another engine's has its key:
  * that one may be in use until `storeDubbing` replaces it.
@@ -47,11 +45,11 @@ export async function prepareDubbing(
   const key = dubbingKey(request);
   const engine = engineOf(project.dubbing);
   const stored = await (await openVoices()).get('voices', key);
-  throwIfAborted(signal, STOPPED);
+  throwIfAborted(signal, dubbingStopped);
   if (stored && engineOf(stored) === engine) return stored;
 
   const reply = await generate(request, { signal, onProgress });
-  throwIfAborted(signal, STOPPED);
+  throwIfAborted(signal, dubbingStopped);
   const { audioBase64, ...result } = validateDubbingResult(request, reply);
   const blob = new Blob([bytesOf(audioBase64)], { type: 'audio/wav' });
   const voice = { ...result, key, engine, blob, createdAt: Date.now() };
