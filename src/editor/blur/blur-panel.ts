@@ -67,7 +67,7 @@ function listMarkup(editor: EditorState, blurs: ListedBlur[]): Markup {
         const isOpen = isSelected && editor.blurItemOpen;
         const isShown = isBlurBoxActive(blur.box, time);
         return html`
-          <li class="${isSelected && 'is-selected'} ${isShown && 'is-shown'}" data-blur-item="${blur.id}">
+          <li class="${isSelected && 'is-selected'}" data-blur-item="${blur.id}">
             ${headMarkup(blur, isOpen, isShown)}
             ${isOpen && toolsMarkup(editor, blur)}
           </li>`;
