@@ -7,6 +7,7 @@ import { afterPaint } from '../shared/after-paint';
 import { html, partOf } from '../shared/html';
 import type { Editable, EditorContext } from './core/context';
 import { openEditor } from './session';
+import { productTalk } from './testing';
 
 // The whole editor on real sources: what it stores when the creator only looks, and when they change one thing.
 
@@ -14,11 +15,7 @@ import { openEditor } from './session';
 const longSource = await fetch(new URL('./long-source.webm', import.meta.url)).then(reply => reply.blob());
 const shortSource = await fetch('/assets/sample.mp4').then(reply => reply.blob());
 
-const transcript = Array.from({ length: 29 }, (_, index) => ({
-  start: 5 * index,
-  end: 5 * index + 4,
-  text: `${index + 1}번째 제품은 정말 추천해요.`,
-}));
+const transcript = productTalk(29);
 
 const picked: Project = {
   id: 'p1',

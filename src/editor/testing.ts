@@ -176,3 +176,11 @@ const silentCalls = () => ({
   runAiTitleRecommendation: vi.fn(async () => undefined),
   runRecommendReinterpretation: vi.fn(async () => undefined),
 });
+
+/** Talk with a sentence every five seconds. */
+export const productTalk = (sentences: number) =>
+  Array.from({ length: sentences }, (_, index) => ({
+    start: 5 * index,
+    end: 5 * index + 4,
+    text: `${index + 1}번째 제품은 정말 추천해요.`,
+  }));

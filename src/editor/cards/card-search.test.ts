@@ -5,19 +5,14 @@ import { abortError } from '../../shared/abort';
 import type { Editable } from '../core/context';
 import type { EditorState } from '../core/state';
 import { copyTargets } from '../headlines/copy-targets';
-import { testEditor } from '../testing';
+import { productTalk, testEditor } from '../testing';
 import { trimSession } from '../trim/trim-session';
 import { cardToClip } from './apply-card';
 import { recommendations } from './card-state';
 
 beforeEach(() => localStorage.clear());
 
-/** Ten minutes of talk, a sentence every five seconds. */
-const segments = Array.from({ length: 120 }, (_, index) => ({
-  start: 5 * index,
-  end: 5 * index + 4,
-  text: `${index + 1}번째 제품은 정말 추천해요.`,
-}));
+const segments = productTalk(120);
 
 const captions = { videoId: 'v', language: 'korean', segments };
 

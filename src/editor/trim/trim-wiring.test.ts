@@ -4,15 +4,11 @@ import { cardToClip } from '../cards/apply-card';
 import { recommendations } from '../cards/card-state';
 import type { Editable } from '../core/context';
 import { copyTargets } from '../headlines/copy-targets';
-import { testEditor } from '../testing';
+import { productTalk, testEditor } from '../testing';
 import { trimSession } from './trim-session';
 import { mountTrimmer } from './trim-wiring';
 
-const transcript = Array.from({ length: 60 }, (_, index) => ({
-  start: 5 * index,
-  end: 5 * index + 4,
-  text: `${index + 1}번째 제품은 정말 추천해요.`,
-}));
+const transcript = productTalk(60);
 
 afterEach(() => document.querySelector('main')?.remove());
 
