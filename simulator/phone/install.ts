@@ -20,7 +20,7 @@ export { PhoneError } from './plugin';
 
 type PluginName = (typeof pluginNames)[keyof typeof pluginNames];
 
-export interface PhoneOptions {
+interface PhoneOptions {
   /** Name under which saved videos, models and the sign-in outlive a reload. Without one, the phone begins empty. */
   storage?: string;
   /** How many of the latest calls `calls` keeps; all of them when absent. */

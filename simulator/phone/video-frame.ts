@@ -24,7 +24,7 @@ function heard(video: HTMLVideoElement, event: string): Promise<void> {
   });
 }
 
-export interface VideoFacts {
+interface VideoFacts {
   /** The video's length; absent when the file doesn't say. */
   seconds?: number;
   width: number;

@@ -31,7 +31,7 @@ export type Route = (request: ApiRequest) => ApiReply | Promise<ApiReply>;
 export type Routes = Record<string, Route>;
 
 /** Faults are switched on and off while the server runs. */
-export interface Faults {
+interface Faults {
   /** Every connection breaks, the open ones too. */
   offline: boolean;
   /** Milliseconds before each answer. */
@@ -40,7 +40,7 @@ export interface Faults {
   status: Record<string, number>;
 }
 
-export interface ServerOptions {
+interface ServerOptions {
   /** A folder whose files are served beside the routes. */
   root?: string;
   /** Without a port, the server takes any free one. */

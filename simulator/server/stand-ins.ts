@@ -22,9 +22,9 @@ type Table = ReturnType<typeof standIns>;
 export const PORTS: Record<keyof Table, number> = { catalog: 5190, account: 5191 };
 
 /** Each server has its address, its faults and its stand-ins by name: `catalog.url`, `catalog.studio.started`. */
-export type StandIns = { [Name in keyof Table]: RunningServer & Table[Name] } & { close(): Promise<void> };
+type StandIns = { [Name in keyof Table]: RunningServer & Table[Name] } & { close(): Promise<void> };
 
-export interface StandInOptions {
+interface StandInOptions {
   site?: VideoSite;
   /** A server without a port takes any free one, as tests want it. */
   ports?: Partial<typeof PORTS>;

@@ -4,7 +4,7 @@ import type { VideoSite } from './site';
 
 // What the site tells any browser: a channel's Atom feed and a video's oEmbed record. Tests intercept the requests.
 
-export interface PublicPage {
+interface PublicPage {
   status: number;
   contentType: string;
   body: string;

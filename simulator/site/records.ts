@@ -4,7 +4,7 @@ import type { TopicId } from './topics';
 // What is true on the video site. The phone and the servers each tell a part of it, in their own form.
 
 export const regions = ['KR', 'US', 'JP', 'GB', 'CA', 'AU', 'DE', 'FR', 'IN', 'BR'] as const;
-export type Region = (typeof regions)[number];
+type Region = (typeof regions)[number];
 
 export interface SiteChannel {
   id: string;

@@ -3,7 +3,7 @@ import { featuredPlaylists, featuredVideos } from './featured';
 import { generatedVideos } from './generated';
 import { DAY, type SiteChannel, type SitePlaylist, type SiteVideo } from './records';
 
-export interface SiteOptions {
+interface SiteOptions {
   /** The number of videos. The featured ones are there however small it is. */
   size?: number;
   /** The time from which dates count back, in milliseconds; the start of this day in UTC when absent. */

@@ -7,7 +7,7 @@ export const FLOAT = 1;
 export const INT64 = 7;
 export const BOOL = 9;
 
-export interface Graph {
+interface Graph {
   nodes: Buffer[];
   constants?: Buffer[];
   inputs?: Buffer[];
