@@ -25,7 +25,7 @@ export interface LocaleEnvironment {
 }
 
 /** The key-value store, as far as the pick needs it. */
-export interface LocaleStorage {
+interface LocaleStorage {
   read(key: string): string | undefined;
 }
 

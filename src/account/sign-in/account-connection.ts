@@ -12,7 +12,7 @@ export function webAccountSupported(origin: string): boolean {
   return SIGN_IN_ORIGINS.some(known => known === origin);
 }
 
-export type BridgeCode = 'CANCELLED' | 'GOOGLE_CONFIG' | 'LOGIN_TIMEOUT' | 'AUTH_EXPIRED' | 'NETWORK' | 'RESPONSE';
+type BridgeCode = 'CANCELLED' | 'GOOGLE_CONFIG' | 'LOGIN_TIMEOUT' | 'AUTH_EXPIRED' | 'NETWORK' | 'RESPONSE';
 
 /** A failure of the browser's sign-in, with the HTTP status where a server's reply caused it. */
 export class BridgeError extends CodedError {

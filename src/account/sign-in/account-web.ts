@@ -11,7 +11,7 @@ import { createSessionStore, type SessionStorage } from './session-store';
 import { createUploadJobs } from './upload-jobs';
 
 /** What may stand in for the parts of the browser. */
-export interface WebAccountOptions {
+interface WebAccountOptions {
   storage?: SessionStorage;
   fetch?: typeof fetch;
   now?(): number;

@@ -2,7 +2,7 @@ import { signInProvider } from '../../shared/account-settings';
 import { BridgeError } from './account-connection';
 
 /** What the one-tap prompt tells of itself. */
-export interface PromptNotice {
+interface PromptNotice {
   isNotDisplayed(): boolean;
   isSkippedMoment(): boolean;
   isDismissedMoment(): boolean;

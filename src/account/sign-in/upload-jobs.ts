@@ -15,7 +15,7 @@ interface UploadCopyJob {
 const SUBMIT_MS = 320_000;
 const QUESTION_MS = 10_000;
 
-export interface UploadJobs extends UploadCopyBridge {
+interface UploadJobs extends UploadCopyBridge {
   /** Ends every job, also on the server. */
   cancelAll(): void;
 }
