@@ -30,10 +30,10 @@ export interface MusicTools {
 }
 
 /** The control through which the music was changed. */
-export type MusicChange = 'preset' | 'custom' | 'mode' | 'delete' | 'file' | 'vol';
+type MusicChange = 'preset' | 'custom' | 'mode' | 'delete' | 'file' | 'vol';
 
 /** What differs from one screen to another. */
-export interface MusicScreen<Screen> {
+interface MusicScreen<Screen> {
   project(screen: Screen): { bgm?: BgmSettings };
   /** Gives the project its music, or none, and shows that. */
   setMusic(screen: Screen, bgm: BgmSettings | undefined, change: MusicChange): void;
@@ -49,7 +49,7 @@ export interface MusicScreen<Screen> {
   tell(screen: Screen, sentence: string, what: 'play' | 'import'): void;
 }
 
-export interface MusicRows<Screen> {
+interface MusicRows<Screen> {
   clicks: (Hook & { run(screen: Screen, value: string, control: HTMLElement): unknown })[];
   /** The slider of the volume acts while it is slid. */
   volume: { field: string; run(screen: Screen, slider: HTMLInputElement): void };

@@ -3,7 +3,7 @@ import type { BgmSettings, CustomBgmSummary } from '../../model/sound';
 import { html, type Markup } from '../../shared/html';
 import { BGM_CATEGORIES, BGM_PRESETS, type BgmTab, bgmSummaryLabel, normalizeBgm, UNNAMED_BGM } from './bgm-data';
 
-export interface BgmControlsOptions {
+interface BgmControlsOptions {
   isPreviewing?: boolean;
   /** The picker stands beside the stage: its tracks scroll sideways. */
   compact?: boolean;

@@ -19,7 +19,7 @@ export function engineHere(engine: DubbingEngine): DubbingEngine {
   return engine === 'ondevice' && !isNative() ? 'qwen' : engine;
 }
 
-export interface DubbingGeneratorOptions {
+interface DubbingGeneratorOptions {
   /** The studio server's client. */
   dubWithServer: DubbingGenerator;
   /** Hears about a model that has to be downloaded first. */

@@ -26,7 +26,7 @@ export async function loadDubbing(project: Project): Promise<DubbingAsset | unde
   return voice && engineOf(voice) === engineOf(project.dubbing) ? voice : undefined;
 }
 
-export interface PrepareDubbingOptions {
+interface PrepareDubbingOptions {
   signal?: AbortSignal;
   onProgress?: Parameters<DubbingGenerator>[1]['onProgress'];
   /** The engine that the project's dubbing settings name. */

@@ -21,10 +21,10 @@ import { prepareDubbing, storeDubbing } from './dubbing-store';
 import './dubbing-ui.css';
 
 /** What the dialog changes in a project. */
-export type DubbingChange = Pick<Project, 'dubbing'> &
+type DubbingChange = Pick<Project, 'dubbing'> &
   Partial<Pick<Project, 'outputLanguage' | 'aiLanguage' | 'displayTranslation'>>;
 
-export interface OpenDubbingOptions {
+interface OpenDubbingOptions {
   /** The element that the dialog is put into; the page's body when absent. */
   parent?: HTMLElement;
   getProject(): Project;
