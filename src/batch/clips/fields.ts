@@ -10,7 +10,7 @@ import { withSegmentCopy } from '../job/job-clips';
 import { edits, resetClipOutput } from './reset';
 
 /** What a field of a card holds. */
-export interface Entry {
+interface Entry {
   value: string;
   checked?: boolean;
 }

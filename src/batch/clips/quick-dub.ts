@@ -11,7 +11,7 @@ import { editedClip, withoutOutput } from '../job/job-clips';
 import { saveOne } from '../making/finishing';
 import { run } from '../making/run';
 
-export interface QuickDub {
+interface QuickDub {
   engine: DubbingEngine;
   speaker: TtsVoiceId;
   signal: AbortSignal;

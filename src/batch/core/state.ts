@@ -71,7 +71,7 @@ export interface PanelState extends PanelCalls {
 }
 
 /** What lies above the modules that work on the record. */
-export interface PanelCalls {
+interface PanelCalls {
   /** Patches the panel with what has changed. It does nothing once the panel has closed. */
   render(): void;
   /** Shows how long the work has taken and how far its clip is, and nothing else. */

@@ -8,7 +8,7 @@ import { errorMessage, withFailure } from './production-messages';
 
 // A clip reaches the device once: the id of its request is stored before the write, the receipt after it.
 
-export interface BatchSave {
+interface BatchSave {
   batchId: string;
   /** The clip as it is now. */
   clip: BatchClip;

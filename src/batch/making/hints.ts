@@ -3,7 +3,7 @@ import { hangul } from '../../shared/script-classes';
 
 // What the planner on the phone is told about a source besides its transcript. For Korean speech Korean texts go first.
 
-export interface VideoFacts {
+interface VideoFacts {
   title?: string;
   description?: string;
   tags?: string[];
