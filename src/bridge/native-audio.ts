@@ -30,7 +30,7 @@ export interface NativeAudioReader {
   close(): Promise<void>;
 }
 
-export interface NativeAudioOptions {
+interface NativeAudioOptions {
   /** Aborting it closes the reader, also after that has been opened. */
   signal?: AbortSignal;
   /** Is told how much of the file has reached the phone, as a `fraction` from 0 to 1. */

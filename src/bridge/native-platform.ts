@@ -87,7 +87,7 @@ export const resolveNativeVideoChannel = (videoId: string) => feeds.resolveVideo
 export const fetchNativeChannel = (id: string) => feeds.fetchChannel({ id });
 export const fetchNativePlaylist = (id: string) => feeds.fetchPlaylist({ id });
 
-export interface NativeHttpRequest {
+interface NativeHttpRequest {
   url: string;
   method: string;
   headers: Record<string, string>;

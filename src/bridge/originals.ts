@@ -34,7 +34,7 @@ export interface ImportedOriginal {
   rangeEnd?: number;
 }
 
-export interface ImportOptions {
+interface ImportOptions {
   signal?: AbortSignal;
   /** Hears every status of the download. */
   onProgress?: (status: OriginalStatus) => void;

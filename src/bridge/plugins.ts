@@ -95,7 +95,7 @@ export interface ChannelFeed {
   items: { id: string; title: string; publishedAt: string; thumbnail: string; views: number }[];
 }
 
-export interface PlaylistFeed {
+interface PlaylistFeed {
   title: string;
   items: { id: string; title: string; channel: string; thumbnail: string }[];
 }

@@ -5,7 +5,7 @@ import type { SavedOutput } from './output';
 // A finished file is saved to the device once: its request id is stored before the write, its receipt after it.
 
 /** A finished file, with what is known of its save. */
-export interface Receipted {
+interface Receipted {
   id: string;
   blob: Blob;
   name: string;
@@ -29,7 +29,7 @@ export interface SaveSteps<Output> {
   finish?(output: Output): Promise<Output>;
 }
 
-export interface ReceiptOptions<Output> {
+interface ReceiptOptions<Output> {
   /** The sentence for a file that was written, but whose record could not be stored. */
   unrecorded: string;
   /** Nothing is left to do for this output; by default, when it is saved. */
@@ -37,7 +37,7 @@ export interface ReceiptOptions<Output> {
 }
 
 /** The saves of one kind of output, by the output's id. They live as long as the app, not as a screen. */
-export interface Receipts<Output> {
+interface Receipts<Output> {
   /** Saves an output to the device, and never fails. An output has one save at a time, and its file is written once. */
   save(steps: SaveSteps<Output>): Promise<SaveOutcome<Output>>;
   /** Answers the save that is under way. */

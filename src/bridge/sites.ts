@@ -50,7 +50,7 @@ export async function openYouTube(section = 'home', country = 'KR', text = ''): 
   openWindow(address);
 }
 
-export interface OpenedChannel {
+interface OpenedChannel {
   /** What was opened: "app" for the platform's own app, "browser" for a window. */
   opened: string;
   url?: string;

@@ -1,7 +1,7 @@
 import type { Project } from '../model/project';
 import type { WorkflowDraft, WorkflowSource } from '../model/workflow';
 
-export type WorkflowSelection = Partial<Pick<WorkflowDraft, 'id' | 'projectId' | 'title'>>;
+type WorkflowSelection = Partial<Pick<WorkflowDraft, 'id' | 'projectId' | 'title'>>;
 
 /**
  * The stored source file of what is selected. A selected video accepts every file project of that video;

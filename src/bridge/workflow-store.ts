@@ -13,9 +13,7 @@ const openOutputs = onDeviceDatabase<Outputs>('kovimbra-workflow', 1, database =
   database.createObjectStore('outputs');
 });
 
-export type OutputDetails = Partial<
-  Pick<WorkflowOutput, 'id' | 'createdAt' | 'uploadSource' | 'exportId' | 'duration'>
->;
+type OutputDetails = Partial<Pick<WorkflowOutput, 'id' | 'createdAt' | 'uploadSource' | 'exportId' | 'duration'>>;
 
 /** Keeps a finished video as the current output of the workflow. */
 export async function storeWorkflowOutput(
