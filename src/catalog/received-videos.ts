@@ -21,7 +21,7 @@ function says(row: CatalogVideo, field: keyof CatalogVideo): boolean {
 }
 
 /** How a live search came upon a row. */
-export interface Finding {
+interface Finding {
   query: string;
   country: string;
   /** The topic that was searched in. */

@@ -24,7 +24,7 @@ export interface ChannelFeed {
   checkedAt: number;
 }
 
-export interface ChannelReference {
+interface ChannelReference {
   /** The id is null for a handle or a name, which only the phone can resolve. */
   id: string | null;
   /** The text for a resolver. */

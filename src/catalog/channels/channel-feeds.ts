@@ -70,12 +70,12 @@ export async function publicNameOfVideo(videoId: string): Promise<string> {
   return typeof name === 'string' ? name : '';
 }
 
-export interface ChannelLookups {
+interface ChannelLookups {
   lookupCatalog?(videoId: string): CatalogVideo | undefined | Promise<CatalogVideo | undefined>;
   requestMetadata?(videoId: string): Promise<{ item?: CatalogVideo }>;
 }
 
-export interface VideoChannel {
+interface VideoChannel {
   /** The feed has no items when the channel is known but its feed could not be fetched. */
   feed: ChannelFeed;
   /** What was learnt about the video on the way. */

@@ -36,7 +36,7 @@ export interface ApiSearchPage {
 type ApiResource = 'search' | 'videos' | 'channels';
 type CacheStorage = Pick<Storage, 'length' | 'key' | 'getItem' | 'setItem' | 'removeItem'>;
 
-export interface ApiSearchContext {
+interface ApiSearchContext {
   /** Makes one call and answers its JSON reply. */
   request(resource: ApiResource, parameters: Record<string, string>): Promise<unknown>;
   storage?: CacheStorage;

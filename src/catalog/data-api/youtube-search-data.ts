@@ -7,7 +7,7 @@ import { SHORT_SECONDS } from '../catalog-data';
 // The results of the site's web search as catalog videos.
 
 /** A video as the web search gives it. Its labels are texts, or objects that turn into texts. */
-export interface WebSearchVideo {
+interface WebSearchVideo {
   video_id?: string;
   id?: string;
   title?: unknown;

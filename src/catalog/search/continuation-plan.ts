@@ -17,7 +17,7 @@ import {
 const SEED_FIELDS = ['id', 'title', 'channel', 'channelId', 'categoryId', 'collectionQuery', 'description'] as const;
 
 /** What a saved link or a followed channel says about the creator's interests. */
-export type InterestSeed = Record<(typeof SEED_FIELDS)[number], string>;
+type InterestSeed = Record<(typeof SEED_FIELDS)[number], string>;
 
 export interface SearchContinuationPlan {
   normQuery: string;

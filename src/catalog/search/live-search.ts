@@ -14,7 +14,7 @@ export interface LiveSearchResult {
   hasNextPage: boolean;
 }
 
-export interface LiveQuery {
+interface LiveQuery {
   /** Without words, the topic's keywords are taken in turn. */
   query: string;
   country?: string;

@@ -7,7 +7,7 @@ import type { ExampleChannel } from './recommended-channels';
 // The built-in rows are examples, and say so: no video of the site stands behind them.
 
 /** A row of a seed list. Real videos may be put into the lists in the same form. */
-export interface SeedVideo extends CatalogVideo {
+interface SeedVideo extends CatalogVideo {
   title: string;
   description: string;
 }

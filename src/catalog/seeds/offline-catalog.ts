@@ -17,7 +17,7 @@ export function isCelebrityProductItem(video: CatalogVideo | null | undefined): 
   return Boolean(video && (video.categoryId === CELEBRITY_PRODUCT_CATEGORY || hasCelebrityWords(video)));
 }
 
-export interface MergeOptions {
+interface MergeOptions {
   includeCelebrityProducts?: boolean;
 }
 
