@@ -15,7 +15,7 @@ import { resolveMusicPhraseMeta } from './music-settings';
 
 // The texts that follow from what a creator calls the best part of a song.
 
-export interface MusicCopyOptions extends Omit<CopyOptions, 'kind'> {
+interface MusicCopyOptions extends Omit<CopyOptions, 'kind'> {
   cues?: RecommendationCue[];
   transcript?: string;
   /** Number of segments that the text is for. */

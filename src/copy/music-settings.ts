@@ -7,7 +7,7 @@ import { clamp, tenth } from '../timeline/times';
 // What a creator calls the best part of a song, and how long it is to be. The first page shows these settings, so they
 // stand apart from the word lists of the writers.
 
-export interface MusicPhrasePreset {
+interface MusicPhrasePreset {
   id: MusicPhraseStyle;
   label: string;
   /** The phrase as it stands inside sentences and on buttons. */
@@ -98,7 +98,7 @@ export const MUSIC_PREROLL_PRESETS: readonly SecondsPreset[] = [
 ];
 
 /** Music settings of a project, a draft or a recommendation, or as they were chosen. Read with care. */
-export interface RawMusicPhrase {
+interface RawMusicPhrase {
   phraseStyle?: unknown;
   customPhrase?: unknown;
   musicPhraseStyle?: unknown;

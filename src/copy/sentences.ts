@@ -187,7 +187,7 @@ export const isUsable = (text: string, letters: number): boolean =>
   ![outro, courtesy, openEnd].some(pattern => pattern.test(text)) &&
   !isTransitionOrDanglingCommentary(text);
 
-export interface RankedSpeech {
+interface RankedSpeech {
   /** The polished sentences, best first, no two the same. */
   sentences: string[];
   /** The cleaned cues. */
