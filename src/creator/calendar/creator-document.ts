@@ -6,7 +6,7 @@ import { isRecord } from '../../shared/text';
 
 export const CREATOR_KEY = 'kovimbra-creator-v1';
 
-export type KeyValueStore = Pick<Storage, 'getItem' | 'setItem'>;
+type KeyValueStore = Pick<Storage, 'getItem' | 'setItem'>;
 
 /** The stored text, with the copy that outlives a crash. */
 export const storedCreator = durableList(CREATOR_KEY);

@@ -38,7 +38,7 @@ export function clipLink(clip: BatchClip, batchId: string): MediaLink | null {
   );
 }
 
-export interface MediaSources {
+interface MediaSources {
   /** The video that was handed to the calendar. */
   seed?: MediaLink;
   batches?: readonly BatchSession[];

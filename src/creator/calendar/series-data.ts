@@ -16,7 +16,7 @@ export interface SeriesDraftEntry
   stage: '기획';
 }
 
-export interface SeriesOptions {
+interface SeriesOptions {
   name?: unknown;
   startDay?: unknown;
   /** The days from one episode to the next. */

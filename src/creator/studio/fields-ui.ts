@@ -42,7 +42,7 @@ export function archiveList(summary: string, records: { name: string; button: Ma
     </details>`;
 }
 
-export interface ChannelChoiceOptions {
+interface ChannelChoiceOptions {
   name?: string;
   label?: string;
   /** The group filters the calendar, and its first choice means every channel. */

@@ -5,7 +5,7 @@ import { PATCHED } from '../../shared/patch';
 
 type Field = HTMLInputElement | HTMLSelectElement | HTMLTextAreaElement;
 
-export interface TypedFields {
+interface TypedFields {
   /** Notes what the forms hold, before a render. */
   note(): void;
   /** Puts it back into the forms that are there after the render. */
