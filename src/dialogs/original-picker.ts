@@ -9,7 +9,7 @@ import './original-picker.css';
 // The dialog that asks where an original comes from: a folder of the phone, or what the app keeps already.
 
 /** An original that is kept outside a batch job. Its `duration` is in seconds. */
-export type KeptOriginal = OriginalEntry & { duration?: number };
+type KeptOriginal = OriginalEntry & { duration?: number };
 
 type EarlierJob = Pick<BatchSession, 'id' | 'name' | 'duration' | 'createdAt' | 'sourceProjectId'>;
 

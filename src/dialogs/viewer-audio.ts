@@ -1,4 +1,4 @@
-export interface ViewerVolume {
+interface ViewerVolume {
   muted: boolean;
   /** The volume, 0 to 100. */
   level: number;
