@@ -82,7 +82,7 @@ function connectionMarkup(address: string): Markup {
     </div>`;
 }
 
-export interface ConnectionSheet {
+interface ConnectionSheet {
   showSheet(title: string, content: Markup): HTMLDialogElement;
   loadStatus(): Promise<CatalogApiStatus>;
   address: string;

@@ -1,7 +1,7 @@
 import { defaultSearchSettings, type SearchSettings } from '../../catalog/search-settings';
 import type { CatalogVideo } from '../../model/catalog-video';
 
-export interface SearchResults {
+interface SearchResults {
   /** The records of all pages that are loaded. */
   items: CatalogVideo[];
   hasMore: boolean;

@@ -65,7 +65,7 @@ export function applyVideoMetadata(videos: readonly CatalogVideo[]): void {
   }
 }
 
-export interface MetadataObserverOptions {
+interface MetadataObserverOptions {
   load(videoId: string): Promise<{ item?: CatalogVideo }>;
   apply(video: CatalogVideo): void;
   /** The videos that have been asked for, also by earlier observers. */

@@ -16,7 +16,7 @@ export function kindOf(video: CatalogVideo): string {
   return video.duration > SHORT_SECONDS ? '롱폼' : '쇼츠 후보';
 }
 
-export interface HidingRules {
+interface HidingRules {
   /** The creator has asked to see everything. */
   showsAll: boolean;
   excludedIds: ReadonlySet<string>;

@@ -17,7 +17,7 @@ const choicesOf = (names: Record<string, string>): Choices => Object.entries(nam
 
 const ORDERS = choicesOf({ collected: '최근 수집', views: '조회수 상위', recent: '최신 업로드', relevance: '관련성' });
 
-export interface SearchFilter {
+interface SearchFilter {
   /** The id of its select. */
   id: string;
   label: string;

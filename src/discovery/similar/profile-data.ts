@@ -91,7 +91,7 @@ function cleanKeywordToken(token: string): string | undefined {
   return isTelling && !KEYWORD_STOPWORDS.has(word.toLowerCase()) ? word : undefined;
 }
 
-export interface ProfileSources {
+interface ProfileSources {
   catalogItems?: readonly CatalogVideo[];
   followedFeeds?: readonly ChannelFeed[];
   /** Words that the creator has chosen. They outweigh those of the videos. */

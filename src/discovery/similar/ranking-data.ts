@@ -28,7 +28,7 @@ export interface SimilarChannelResult {
   sampleVideos: CatalogVideo[];
 }
 
-export interface RankingOptions {
+interface RankingOptions {
   isExcludedChannel?(channel: FollowedChannel & { channelId: string }): boolean;
   followedIds?: readonly string[];
   /** The name keys of the followed channels. */
