@@ -11,7 +11,7 @@ export const EDITOR_TABS: readonly { id: EditorTab; icon: string; name: string }
 ];
 
 /** What the regions are drawn from. */
-export type EditorFrame = Pick<EditorState, 'icon' | 'p' | 'isYoutube' | 'tab'> & {
+type EditorFrame = Pick<EditorState, 'icon' | 'p' | 'isYoutube' | 'tab'> & {
   context: Pick<EditorState['context'], 'applyToScene'>;
 };
 

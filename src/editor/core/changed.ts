@@ -3,7 +3,7 @@ import type { EditorState } from './state';
 // The one way in which the open clip changes. Whoever has changed it says what that touched; what follows stands here.
 
 /** What a change of the clip can touch. */
-export type Part =
+type Part =
   /** What the clip plays: its times, its cuts, the cards that are joined in it. */
   | 'range'
   /** Its subtitles. */

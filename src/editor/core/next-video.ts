@@ -5,7 +5,7 @@ import type { EditorState } from './state';
 // What the main button would make, and the labels that say so.
 
 /** Seconds that would be played: by the current range, by the collected ranges, and by the ticked cards. */
-export interface ClipTotals {
+interface ClipTotals {
   current: number;
   /** The collected ranges, from which one or several videos would be made. */
   collected: { count: number; seconds: number };

@@ -12,7 +12,7 @@ export function fold(id: string, name: string, content: MarkupValue, { value = '
     </details>`;
 }
 
-export interface Action {
+interface Action {
   /** The value of the button's `data-edit`. */
   edit: string;
   name: string;

@@ -42,7 +42,7 @@ export interface EditorState
     EditorCalls {}
 
 /** The project, the dialog, and what all of it hangs on. */
-export interface Opened extends Pick<EditorContext, 'icon' | 'toast' | 'formatDuration' | 'save'> {
+interface Opened extends Pick<EditorContext, 'icon' | 'toast' | 'formatDuration' | 'save'> {
   readonly context: EditorContext;
   /** Opens an editor in place of this one, once it has closed. */
   openEditor(project: Editable, context: EditorContext): Promise<unknown>;
@@ -69,7 +69,7 @@ export interface Opened extends Pick<EditorContext, 'icon' | 'toast' | 'formatDu
   video?: HTMLVideoElement;
 }
 
-export interface Navigation {
+interface Navigation {
   tab: EditorTab;
   /** The tab that a step back leads to before it closes the editor. */
   jumpedFromTab?: EditorTab;
@@ -79,7 +79,7 @@ export interface Navigation {
   closing: boolean;
 }
 
-export interface Playback {
+interface Playback {
   /** Seconds of the whole source; 0 until it is known. */
   duration: number;
   /** The source can be edited. */
@@ -109,7 +109,7 @@ export interface SingleCueLine extends TimeSpan {
   captionCueIndex?: number;
 }
 
-export interface StageTools {
+interface StageTools {
   /** The creator has muted the stage. */
   stageMuted: boolean;
   bgmStagePlaying: boolean;
@@ -125,7 +125,7 @@ export interface StageTools {
   dragBlur?: BlurDrag;
 }
 
-export interface BlurDrag {
+interface BlurDrag {
   pointerId: number;
   id: string;
   grip: BlurGrip;
@@ -138,7 +138,7 @@ export interface BlurDrag {
   picture: Size;
 }
 
-export interface Exporting {
+interface Exporting {
   exporting: boolean;
   /** The export under way. When it aborts, everything that it took goes back at once. */
   exportRun?: AbortController;
@@ -160,7 +160,7 @@ export interface EditorAudioGraph extends Mixer {
 }
 
 /** Long work in the background. */
-export interface Working {
+interface Working {
   /** Speech of the range is being recognised. */
   analyzing: boolean;
   captionController?: AbortController;

@@ -89,7 +89,7 @@ export async function projectOfExport(id: string): Promise<string | undefined> {
 
 export type EditorSave = SaveOutcome<EditorOutput>;
 
-export interface EditorSaveSteps extends Omit<SaveSteps<EditorOutput>, 'finish'> {
+interface EditorSaveSteps extends Omit<SaveSteps<EditorOutput>, 'finish'> {
   /** Records the save with the owner. */
   link?(output: EditorOutput): Promise<void>;
 }

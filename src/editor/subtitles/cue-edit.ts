@@ -8,7 +8,7 @@ import './cue-edit.css';
 
 // Recognition mishears names and numbers. What is corrected here keeps the time at which it was said.
 
-export type CueCorrection = { wordIndex: number; wordText: string } | { text: string } | { translationKo: string };
+type CueCorrection = { wordIndex: number; wordText: string } | { text: string } | { translationKo: string };
 
 const MAX_WORD_LENGTH = 80;
 const MAX_LINE_LENGTH = 2000;

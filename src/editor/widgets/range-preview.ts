@@ -6,7 +6,7 @@ export type PreviewReport =
   /** How a preview stands: at the clip `index` of the `total` that are played, or failed. */
   { state: 'loading' | 'playing' | 'paused'; index: number; total: number } | { state: 'error'; message: string };
 
-export type PreviewEnd = 'stopped' | 'complete' | 'error';
+type PreviewEnd = 'stopped' | 'complete' | 'error';
 
 export interface RangePreviewOptions {
   /** Is called before the video moves to a step. */

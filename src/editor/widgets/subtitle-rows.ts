@@ -12,7 +12,7 @@ export interface SubtitleRow extends TimeSpan {
 }
 
 /** A row whose times are still as they were typed. */
-export type SubtitleRowDraft = Pick<SubtitleRow, 'text' | 'hidden'> & Record<'start' | 'end', number | string>;
+type SubtitleRowDraft = Pick<SubtitleRow, 'text' | 'hidden'> & Record<'start' | 'end', number | string>;
 
 /** A row that can't be taken as it is, with the sentence that says why. */
 export class SubtitleRowError extends Error {

@@ -4,7 +4,7 @@ import { closeAlone } from '../../shared/dialog';
 import { html, type Markup, partOf, setMarkup } from '../../shared/html';
 import './zoom-viewer.css';
 
-export interface EditorPreviewOptions {
+interface EditorPreviewOptions {
   /** The element that the viewer's dialog is put into. */
   editor: HTMLElement;
   /** The live frame and its controls. They move into the viewer and back. */
