@@ -20,7 +20,7 @@ export interface RankingTexts {
   displayTranslation?: DisplayTranslation;
 }
 
-export interface RankingRowTexts {
+interface RankingRowTexts {
   rank: number;
   label: string;
   note: string;

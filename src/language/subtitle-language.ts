@@ -22,7 +22,7 @@ export interface BilingualCaption {
   captionTranslation: string;
 }
 
-export interface BilingualRowOptions {
+interface BilingualRowOptions {
   /** The font size at which the fitting begins, in pixels. */
   size: number;
   /** The font weight; 700 when absent. */

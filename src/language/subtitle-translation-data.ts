@@ -26,7 +26,7 @@ export interface TranslationRequest {
   target?: TranslationTarget;
 }
 
-export interface TranslatedText {
+interface TranslatedText {
   id: number;
   text: string;
 }

@@ -16,7 +16,7 @@ export interface TranslationCueGroup {
   text: string;
 }
 
-export interface CueGroupOptions {
+interface CueGroupOptions {
   start?: number;
   end?: number;
   /** Kept segments: no sentence goes from one into the next. */
