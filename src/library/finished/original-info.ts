@@ -30,7 +30,7 @@ function storedInfo(): OriginalInfo[] {
   );
 }
 
-export interface InfoLoaderOptions {
+interface InfoLoaderOptions {
   read(videoId: string): Promise<{ videoId: string; views?: unknown; duration?: unknown }>;
   now?(): number;
 }

@@ -12,7 +12,7 @@ type VideoId = Pick<SavedVideo, 'id'>;
 export const exportIdsOf = ({ savedMedia, exportMediaHistory = [] }: BatchClip): string[] =>
   [savedMedia, ...exportMediaHistory].flatMap(media => exportIdOf(media) ?? []);
 
-export interface EditTarget {
+interface EditTarget {
   batch: BatchSession;
   clip: BatchClip;
 }

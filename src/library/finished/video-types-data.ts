@@ -32,7 +32,7 @@ export const completedVideoType = ({ id }: Pick<SavedVideo, 'id'>, index: TypeIn
   index?.get(String(id)) ?? 'other';
 
 /** What has been read of the library so far. */
-export interface LoadedVideos {
+interface LoadedVideos {
   /** Every video that was read, whatever its type, in the library's order. */
   videos: SavedVideo[];
   nextOffset: number;
@@ -45,7 +45,7 @@ export interface TypePage extends LoadedVideos {
   hasMore: boolean;
 }
 
-export interface TypePageRequest extends Partial<LoadedVideos> {
+interface TypePageRequest extends Partial<LoadedVideos> {
   type?: CompletedVideoFilter;
   index?: TypeIndex;
   /** The number of videos to show. */

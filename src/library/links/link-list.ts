@@ -5,12 +5,12 @@ import { sourceTitle } from '../core/source-data';
 
 const MAX_LINKS = 10_000;
 
-export interface LinkItem {
+interface LinkItem {
   id: string;
   title: string;
 }
 
-export interface LinkList {
+interface LinkList {
   /** Each video once, in the order in which it was first met. */
   items: LinkItem[];
   duplicates: number;
