@@ -59,7 +59,7 @@ export interface BatchClip
 }
 
 /** How the clips of a job were chosen. "ai" and "even" stand only in jobs of earlier versions. */
-export type ProductionMethod = 'ondevice' | 'server' | 'manual' | 'ai' | 'even';
+type ProductionMethod = 'ondevice' | 'server' | 'manual' | 'ai' | 'even';
 
 /** One job: a long source and the shorts that are made from it. */
 export interface BatchSession {
@@ -158,7 +158,7 @@ const PRODUCTION_STEPS: readonly (readonly [phase: ProductionPhase, label: strin
   ['saving', '완성본 저장'],
 ];
 
-export interface ProductionUpdate {
+interface ProductionUpdate {
   error?: string;
   /** The error is the user's stop. */
   cancelled?: boolean;

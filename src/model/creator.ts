@@ -10,7 +10,7 @@ import type { Project } from './project';
 /** The stages of a post, in their order. Only the last counts as uploaded, and the creator has to confirm it. */
 export const POST_STAGES = ['기획', '원본 준비', '편집', '검수', '게시'] as const;
 
-export type PostStage = (typeof POST_STAGES)[number];
+type PostStage = (typeof POST_STAGES)[number];
 
 /** The points that are checked before a post or a batch clip is published, in the order of the screen. */
 export const REVIEW_KEYS: readonly ReviewKey[] = ['message', 'context', 'captions', 'audio', 'playback'];

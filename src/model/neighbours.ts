@@ -44,7 +44,7 @@ export interface Neighbours {
 }
 
 /** The steps: 1 find, 2 saved links, 3 template, 4 making, 6 download. Step 5 leads to 6. */
-export type FlowStep = 1 | 2 | 3 | 4 | 5 | 6;
+type FlowStep = 1 | 2 | 3 | 4 | 5 | 6;
 
 /** What the download step is to work on: a finished video, or a link that has none yet. */
 export type UploadTarget =

@@ -39,7 +39,7 @@ export type CachedTranscripts = Partial<
  * are gone. "manual-srt": corrected by hand to another number of words. "translated-cue": a translation on the times
  * of its source. "tts-sentence": the voice that speaks it.
  */
-export type CueTiming = 'word' | 'estimated' | 'manual-srt' | 'translated-cue' | 'tts-sentence';
+type CueTiming = 'word' | 'estimated' | 'manual-srt' | 'translated-cue' | 'tts-sentence';
 
 /** A line of subtitles, shown from `start` until just before `end`. */
 export interface SubtitleCue {
