@@ -36,7 +36,7 @@ export interface ChapterWindow {
   quotes: string[];
 }
 
-export interface LongformChapter {
+interface LongformChapter {
   /** The chapter's number, from 1. */
   chapterNumber: number;
   start: number;
@@ -47,7 +47,7 @@ export interface LongformChapter {
   keyQuote: string;
 }
 
-export interface OpeningScript {
+interface OpeningScript {
   durationSeconds: typeof OPENING_SCRIPT_SECONDS;
   hook: string;
   problem: string;

@@ -139,7 +139,7 @@ export function planCandidates({ segments, duration, length, plannerVersion = 1 
   return candidates.filter(({ cues }) => cues.some(({ text }) => !farewell.test(text)));
 }
 
-export interface SelectionRules {
+interface SelectionRules {
   /** Each pick needs a reason of its own. */
   story?: boolean;
   /** Each pick quotes its answer. */

@@ -85,7 +85,7 @@ function cleanScene(scene: unknown, language: TranslationTarget): RankingCopySce
   };
 }
 
-export interface DeviceUploadCopyOptions extends DeviceTaskOptions<{ phase: 'running'; message: string }> {
+interface DeviceUploadCopyOptions extends DeviceTaskOptions<{ phase: 'running'; message: string }> {
   /** The language of the copy; Korean when absent. */
   language?: TranslationTarget;
 }

@@ -22,13 +22,13 @@ import {
 
 // Headlines and commentary by the phone's language model.
 
-export interface HeadlineRequest extends Pick<HeadlineOptions, 'cues' | 'items' | 'previousHeadline' | 'cycleIndex'> {
+interface HeadlineRequest extends Pick<HeadlineOptions, 'cues' | 'items' | 'previousHeadline' | 'cycleIndex'> {
   currentHeadline?: string;
   sourceTitle?: string;
   sourceText?: string;
 }
 
-export interface CommentaryRequest
+interface CommentaryRequest
   extends Pick<CommentaryOptions, 'headline' | 'cues' | 'items' | 'previousNote' | 'cycleIndex'> {
   sourceText?: string;
 }

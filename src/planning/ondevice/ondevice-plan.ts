@@ -37,12 +37,12 @@ import {
 import { DEVICE_NOTE, polishSelectedClipOnDevice } from './ondevice-polish';
 import { askModel, type DeviceTaskOptions, recordIn, runTask, UnusableReply } from './ondevice-runtime';
 
-export interface DevicePlanInput extends PlanInput, SourceHints {
+interface DevicePlanInput extends PlanInput, SourceHints {
   /** Corrects what speech recognition misheard in the chosen clips. */
   polishSubtitles?: boolean;
 }
 
-export interface DevicePlanOptions extends DeviceTaskOptions<ModelDownloadProgress | PlanningProgress> {
+interface DevicePlanOptions extends DeviceTaskOptions<ModelDownloadProgress | PlanningProgress> {
   requestId?: string;
 }
 

@@ -16,7 +16,7 @@ export const DEVICE_NOTE = '폰 AI 편집 기획 · ';
 
 const LINES_PER_PROMPT = 8;
 
-export interface PolishOptions extends Pick<DeviceTaskOptions<PlanningProgress>, 'signal' | 'onProgress'> {
+interface PolishOptions extends Pick<DeviceTaskOptions<PlanningProgress>, 'signal' | 'onProgress'> {
   /** The clip's place in the plan, from 0. */
   clipIndex: number;
   totalClips: number;

@@ -8,7 +8,7 @@ import { type DownloadOptions, defaultBridge, ensureOnDeviceModel } from './mode
 import { parseRelaxedJsonObject } from './relaxed-json';
 
 /** How far one generation is, as the phone tells. */
-export interface GenerationProgress {
+interface GenerationProgress {
   requestId: string;
   /** The phase of the generation: "loading" while the model is read into memory. */
   phase?: string;

@@ -12,7 +12,7 @@ import {
 } from './model-download';
 import './ondevice-sheet.css';
 
-export interface ModelSheetOptions {
+interface ModelSheetOptions {
   /** Opens the shell's sheet. The element that it answers reports "close" and "sheet-replace". */
   showSheet(title: string, content: Markup): HTMLElement;
   toast(message: string): void;

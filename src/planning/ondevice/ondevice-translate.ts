@@ -99,7 +99,7 @@ function requestsOf(cues: TimedText[]): TranslationCue[][] {
   return [...requests, request];
 }
 
-export interface CueTranslationOptions extends Omit<TranslateOptions, 'target'> {
+interface CueTranslationOptions extends Omit<TranslateOptions, 'target'> {
   index?: number;
   total?: number;
 }

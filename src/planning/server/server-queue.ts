@@ -8,7 +8,7 @@ export type ServerReply = Record<string, unknown>;
 /** How a queued job stands; `reachable` is false while the server can't be asked. */
 export type JobState = QueuedReply & { reachable?: boolean };
 
-export interface QueueOptions {
+interface QueueOptions {
   requestId?: string;
   poll(): Promise<ServerReply>;
   /** Cancels the job; it is called once after every failure, and its own failure doesn't count. */

@@ -15,9 +15,9 @@ import { materializeServerPlan, PLANNER_VERSION, validatePlanInput } from '../co
 import { awaitQueuedResult, type JobState, type ServerReply } from './server-queue';
 import { agreedPlannerPolicy, studioRequest, studioServerAddress } from './studio-connection';
 
-export { type StudioStatus, serverAiStatus } from './studio-connection';
+export { serverAiStatus } from './studio-connection';
 
-export interface StudioJobOptions {
+interface StudioJobOptions {
   signal?: AbortSignal;
   onProgress?(state: JobState): void;
 }
@@ -52,7 +52,7 @@ async function runStudioJob(
   return awaitQueuedResult(first, { requestId, poll, cancel, signal, onProgress });
 }
 
-export interface ServerPlanOptions {
+interface ServerPlanOptions {
   signal?: AbortSignal;
   requestId?: string;
   onProgress?(progress: PlanningProgress): void;

@@ -26,7 +26,7 @@ export function studioServerAddress(): string {
   return serverAddress(storedServerAddress() || own);
 }
 
-export interface StudioRequest {
+interface StudioRequest {
   /** What is posted; a request without a body is a GET. */
   body?: unknown;
   /** Milliseconds to wait for the answer. */

@@ -11,7 +11,7 @@ import { awaitQueuedResult, type JobState } from './server-queue';
 const account = registerNativePlugin<AccountAuthPlugin>(pluginNames.uploadCopy);
 const STOPPED = '문구 생성을 중지했어요.';
 
-export interface UploadCopyServerOptions {
+interface UploadCopyServerOptions {
   signal?: AbortSignal;
   onProgress?(state: JobState): void;
   /** What asks for the account: needed in a browser; on the phone the app's own plugin when absent. */
