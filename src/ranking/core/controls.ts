@@ -4,7 +4,7 @@ import './controls.css';
 
 // The small pieces of markup that the studio's panels and dialogs are made of.
 
-export interface ButtonOptions {
+interface ButtonOptions {
   /** The look: classes beside `button`. */
   look?: string;
   disabled?: boolean;

@@ -6,7 +6,7 @@ import type { Studio } from './state';
 import './dialog.css';
 
 /** A sheet that lies in the studio's host and goes with it. */
-export interface StudioDialog extends OwnSheet {
+interface StudioDialog extends OwnSheet {
   /** Hears the presses on the buttons that are enabled. */
   onPress(listener: (button: HTMLButtonElement) => unknown): void;
 }

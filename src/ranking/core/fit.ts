@@ -35,7 +35,7 @@ export function needsFit(studio: Studio): boolean {
   });
 }
 
-export type FittedRanking = ReturnType<typeof createFitRanking> & { plan: FitPlan };
+type FittedRanking = ReturnType<typeof createFitRanking> & { plan: FitPlan };
 
 /** The current project fitted, as a draft of its own. Fails with a sentence when too little fits. */
 export function fittedRanking(studio: Studio): FittedRanking {

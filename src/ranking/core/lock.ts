@@ -39,7 +39,7 @@ export interface Job {
   check(message: string): void;
 }
 
-export interface JobOptions {
+interface JobOptions {
   /** What the progress block reads at first. */
   label: string;
   /** What its button reads. */

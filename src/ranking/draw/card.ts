@@ -148,7 +148,7 @@ function drawLine(
   surface.fillText(line, CENTER, y + (drop || 0), width);
 }
 
-export interface FittedLabel {
+interface FittedLabel {
   lines: string[];
   size: number;
 }

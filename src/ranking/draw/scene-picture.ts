@@ -15,7 +15,7 @@ export function hasPicture(decoder: HTMLVideoElement | undefined): decoder is HT
 }
 
 /** The rows of a picture that are shown, in its own pixels. */
-export interface Band {
+interface Band {
   top: number;
   height: number;
 }

@@ -9,7 +9,7 @@ import { createEndingRanking, LONGEST_REASON, type SceneReview } from '../model/
 import { type RankingProject, type RankingRow, selectedRankingRows } from '../model/project-data';
 import { rankingEndingKey } from '../model/summary-data';
 
-export interface RankingEndingOptions {
+interface RankingEndingOptions {
   parent: Element;
   project: RankingProject;
   /** Answers the project that the studio has now. */

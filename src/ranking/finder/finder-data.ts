@@ -36,7 +36,7 @@ function candidatesOf(records: readonly CatalogVideo[]): FinderVideo[] {
   return candidates;
 }
 
-export type FinderShuffle = Pick<CatalogQueryOptions, 'refreshSeed' | 'excludeTopIds'>;
+type FinderShuffle = Pick<CatalogQueryOptions, 'refreshSeed' | 'excludeTopIds'>;
 
 /** The short videos of the catalog that match a text, each once. */
 export function rankingFinderVideos(

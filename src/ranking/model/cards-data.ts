@@ -136,7 +136,7 @@ export function rankCardFamily(font: TextFontId): string {
   return (rankCardFonts.find(({ id }) => id === font) ?? rankCardFonts[0]).family;
 }
 
-export interface RankCardClock {
+interface RankCardClock {
   /** The part of the card's time that is gone, from 0 to 1. */
   progress: number;
   /** Seconds left. */

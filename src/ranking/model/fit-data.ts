@@ -20,7 +20,7 @@ import type { RankingSegment } from './timeline-data';
 
 // How many of the chosen videos fit into the budget, and what plays of each. All times are seconds.
 
-export interface FitScene {
+interface FitScene {
   rowId: string;
   rank: number;
   start: number;
@@ -49,7 +49,7 @@ export interface FitPlan {
   wholeSources?: true;
 }
 
-export interface FitOptions {
+interface FitOptions {
   minimum?: number;
   budget?: number;
   /** Answers the catalog's length of a row's video; 0 or nothing when it is unknown. */

@@ -5,9 +5,9 @@ import type { RankingProject } from './project-data';
 // Undo and redo over whole projects. An entry never changes once it is made, so histories share their entries.
 
 /** A project without what saving, recording and selecting change: none of these is an edit. */
-export type RankingSnapshot = Omit<RankingProject, 'revision' | 'createdAt' | 'updatedAt' | 'outputId' | 'activeRank'>;
+type RankingSnapshot = Omit<RankingProject, 'revision' | 'createdAt' | 'updatedAt' | 'outputId' | 'activeRank'>;
 
-export interface RankingHistoryEntry {
+interface RankingHistoryEntry {
   readonly value: RankingSnapshot;
   /** The rank that was selected. */
   readonly active: number;

@@ -75,7 +75,7 @@ export function createShortRanking(project: RankingProject): RankingProject {
   };
 }
 
-export interface TopicRanking {
+interface TopicRanking {
   draft: RankingProject;
   /** The same draft before it was filled. */
   empty: RankingProject;

@@ -10,7 +10,7 @@ import type { RankCardSettings } from './cards-data';
 // Times are seconds of a row's source, `…At` are milliseconds since the epoch. Operations answer a changed copy.
 
 /** What is done about text that is burned into a source, in the video-centred layout. */
-export interface TextTreatment {
+interface TextTreatment {
   textMask?: 'none' | 'blur-crop' | 'blur' | 'crop';
   /** The band that is taken off the top, as a fraction of the picture's height. */
   cropTop?: number;

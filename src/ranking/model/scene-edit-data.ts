@@ -15,7 +15,7 @@ import { isSpeechOfOtherSource, rankingSpeechLanguage } from './speech-data';
 /** The row's scene edit, while it counts. */
 export const ownScene = (row: RankingRow): SceneEdit | undefined => (hasOwnScene(row) ? row.sceneEdit : undefined);
 
-export type RowPicture = Pick<RankingRow, 'blurBoxes' | 'autoBlurDisabled' | 'videoScale' | 'fit'>;
+type RowPicture = Pick<RankingRow, 'blurBoxes' | 'autoBlurDisabled' | 'videoScale' | 'fit'>;
 
 /** The picture settings that the row has. Those left by the edit of another source don't count. */
 export function rowPicture(row: RankingRow): RowPicture {
@@ -112,7 +112,7 @@ export function dropOutgrownCuts(row: RankingRow, bound: 'start' | 'end'): boole
 }
 
 /** What names the scene that the editor was opened on. */
-export interface SceneIdentity {
+interface SceneIdentity {
   projectId: string;
   rowId: string;
   sourceId: string;

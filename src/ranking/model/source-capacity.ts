@@ -2,7 +2,7 @@ import { MAX_SOURCE_SECONDS } from '../../bridge/media-limits';
 import type { RankingRow } from './project-data';
 
 /** What is known about the length of a source, in seconds. */
-export type SourceLength = { known: false } | { known: true; duration: number; withinImportLimit: boolean };
+type SourceLength = { known: false } | { known: true; duration: number; withinImportLimit: boolean };
 
 function sourceMinuteCapacity(seconds: unknown): SourceLength {
   const duration = Number(seconds);

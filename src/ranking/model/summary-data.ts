@@ -45,7 +45,7 @@ export interface RankingSummary {
   valid: boolean;
 }
 
-export interface SummaryOptions {
+interface SummaryOptions {
   allowSinglePreview?: boolean;
   /** Only this row is to play. */
   rowId?: string;

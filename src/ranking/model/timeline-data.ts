@@ -13,12 +13,12 @@ interface Segment {
   offset: number;
 }
 
-export interface CardSegment extends Segment {
+interface CardSegment extends Segment {
   kind: 'card';
 }
 
 /** One cut of a row's scene. */
-export interface SceneSegment extends Segment {
+interface SceneSegment extends Segment {
   kind: 'scene';
   sourceStart: number;
   sourceEnd: number;
@@ -31,7 +31,7 @@ export interface SceneSegment extends Segment {
 export type RankingSegment = CardSegment | SceneSegment;
 
 /** A segment with its position in the timeline, and the seconds into it. */
-export type RankingMoment = RankingSegment & { index: number; local: number };
+type RankingMoment = RankingSegment & { index: number; local: number };
 
 /** Seconds that the row keeps. A linked row keeps its range before it has a source. */
 export function rankingDuration(row: RankingRow): number {

@@ -17,7 +17,7 @@ import type { RankingSound, RunSound } from './sound';
 
 // The one loop over a ranking's timeline, for the preview and for the recording.
 
-export interface Playback {
+interface Playback {
   project: RankingProject;
   /** The rows that play. */
   rows: readonly RankingRow[];

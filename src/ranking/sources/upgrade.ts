@@ -15,7 +15,7 @@ import { metadata, storeSource } from './attach';
 import { type FetchProgress, IMPORT_STOPPED, percentOf, siteSourceId } from './site-originals';
 
 /** A larger copy of a row's original, which is stored and not yet in use. */
-export interface BetterCopy extends Pick<SourceFacts, 'duration' | 'width' | 'height'> {
+interface BetterCopy extends Pick<SourceFacts, 'duration' | 'width' | 'height'> {
   rowId: string;
   oldSourceId: string;
   sourceId: string;
