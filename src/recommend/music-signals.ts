@@ -31,7 +31,7 @@ const talkTitle = new RegExp(
 
 const talkEnd = /(?:습니다|입니다|거든요|잖아요|추천템|보여드릴게요)[.?!\s]*$/;
 
-export interface Lyrics {
+interface Lyrics {
   /** The lines of the song, by start, with their scores. */
   cues: RecommendationCue[];
   /** How many pairs of lines repeat each other. */

@@ -6,7 +6,7 @@ import { LONGEST_WINDOW, sourceSeconds, type WindowBounds } from './rec-windows'
 
 // Around one chorus: a window that begins with its build-up, or with a line, and ends where a phrase does.
 
-export interface MusicBounds extends WindowBounds {
+interface MusicBounds extends WindowBounds {
   /** Seconds of build-up. */
   preRoll: number;
 }

@@ -235,7 +235,7 @@ const endsOf = (text: string, words: RegExp) =>
 
 const countUpTo = (ends: number[], length: number) => ends.filter(end => end <= length).length;
 
-export interface BridgeOptions {
+interface BridgeOptions {
   clipStart?: number;
   clipEnd?: number;
   /** The longest pause that is closed, in seconds; `largestCueGap` gives it. */

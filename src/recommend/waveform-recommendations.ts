@@ -19,13 +19,13 @@ export { detectMusicSignals } from './music-signals';
 export { bridgeSubtitleCueGaps, recommendFromTranscript } from './rec-talk';
 export { cueSummary, largestCueGap, musicSummary, type Speech, spokenSummary } from './recommendation-data';
 
-export interface RecommendationChoices extends MusicChoices {
+interface RecommendationChoices extends MusicChoices {
   /** How many cards are wanted; 3 when absent. */
   count?: number;
   kind?: RecommendKind;
 }
 
-export interface RecommendationInput extends RecommendationChoices, Loudness {
+interface RecommendationInput extends RecommendationChoices, Loudness {
   transcript?: Speech;
   duration: number;
 }
@@ -46,13 +46,13 @@ export function selectRecommendedSegments(
   return spoken.length ? spoken : recommendFromWaveform(peaks, duration, { count, view });
 }
 
-export interface RecommendedClip extends EditingFields {
+interface RecommendedClip extends EditingFields {
   recommendedIndex: number;
   recommendedLabel: string;
 }
 
 /** A project with `defaultHeadline`: the template's sample, which gives way to the headline of a card. */
-export type RecommendationProject = Project & { defaultHeadline?: string };
+type RecommendationProject = Project & { defaultHeadline?: string };
 
 /** One clip for each ticked card, in the order of the cards. Fails with the sentence of the first clip that isn't valid. */
 export function buildRecommendedClips(
