@@ -69,7 +69,7 @@ export function captionCeiling({ view, design }: Scene, channel: string): number
 
 export const sharesBottom = ({ view, note }: Scene): boolean => Boolean(note || view.showSegmentLevel);
 
-export interface CaptionFit {
+interface CaptionFit {
   width: number;
   height: number;
   size: number;

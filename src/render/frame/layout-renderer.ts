@@ -14,7 +14,7 @@ import { drawTextBoxes } from './frame-text-boxes';
 import { drawFreeCaption, drawHeading } from './frame-texts';
 import { drawSegmentLevel } from './segment-levels';
 
-export interface Frame {
+interface Frame {
   /** What the frame shows, with the blur boxes that apply. */
   view: FrameView;
   /** The picture of the source; without one the place of the video stays dark. */

@@ -40,7 +40,7 @@ export function sampleView({ id, headline, layout }: CaptionPreset, time: number
   };
 }
 
-export interface TemplateDemoOptions {
+interface TemplateDemoOptions {
   icon(name: string): Markup;
   /** The demo opens as a still to look at closely, instead of playing at once. */
   inspection?: boolean;

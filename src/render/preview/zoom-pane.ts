@@ -2,7 +2,7 @@ import { clampTemplateZoom, type Point, templateZoomBox, templateZoomScroll, typ
 
 const CENTRE: Point = { x: 0.5, y: 0.5 };
 
-export interface ZoomPaneOptions {
+interface ZoomPaneOptions {
   /** The element that scrolls. */
   viewport: HTMLElement;
   /** The element that is given the room that the frame needs, where other things lie in it too. */

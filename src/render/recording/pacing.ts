@@ -5,7 +5,7 @@ import { clamp } from '../../timeline/times';
 
 const FRAMES_PER_SECOND = 30;
 
-export interface FramePacer {
+interface FramePacer {
   /** Whether this paint of the screen is the first in a frame of the file. */
   readonly isNewFrame: boolean;
   /** Waits for the screen's next paint. Fails with the signal's reason. */

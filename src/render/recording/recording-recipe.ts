@@ -137,7 +137,7 @@ export interface SoundMix {
 }
 
 /** The gain of each sound in a recording. */
-export interface MixLevels {
+interface MixLevels {
   voice: number;
   /** The gain of the source's sound; at 0 its player is muted as well. */
   original: number;

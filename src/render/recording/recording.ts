@@ -34,7 +34,7 @@ export interface Recording {
   canvas: HTMLCanvasElement;
 }
 
-export interface RecordingOptions {
+interface RecordingOptions {
   /** What the creator reads when the device knows no format, when its recorder breaks, and when the file holds no video. */
   sentences: { format: string; recorder: string; file: string };
   /** The timeout of a seek to the next cut. */

@@ -3,7 +3,7 @@ import { html, type Markup, selectOptions } from '../../shared/html';
 
 // Parts that the text settings' controls have in common.
 
-export interface Slider {
+interface Slider {
   /** The name of the slider's value; the page finds the slider and its output by it. */
   field: string;
   label: string;

@@ -6,7 +6,7 @@ import { cutText } from '../../shared/text';
 
 // Breaks texts into rows that fit.
 
-export interface FittedText {
+interface FittedText {
   /** The fitted font, as the surface reports it. */
   readonly font: string;
   readonly size: number;
@@ -14,7 +14,7 @@ export interface FittedText {
   readonly rows: readonly string[];
 }
 
-export interface HeadingFit {
+interface HeadingFit {
   /** Largest size in pixels. */
   size: number;
   weight?: number;
@@ -22,7 +22,7 @@ export interface HeadingFit {
   maxLines?: number;
 }
 
-export interface TextFit extends HeadingFit {
+interface TextFit extends HeadingFit {
   /** Line height by font size. */
   lineRatio?: number;
   /** Smallest size by the largest. */
