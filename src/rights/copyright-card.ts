@@ -24,7 +24,7 @@ export function copyrightBadgeMarkup(report: CopyrightReport | undefined): Marku
   return html`<span class="rights-tag" data-tone="${GRADE_TONES[grade]}" title="${gradeLabel}">${compactLabel}${hasMusicClaim && ' · 음원 주의'}</span>`;
 }
 
-export interface CopyrightCardOptions {
+interface CopyrightCardOptions {
   /** The video is among the excluded sources. */
   excluded?: boolean;
   /** The card offers to exclude the video; true when absent. */
