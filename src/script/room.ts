@@ -12,7 +12,7 @@ import { MAX_CAPTION_LENGTH, SCRATCH, SCRATCH_TITLE } from './script-data';
 import type { ScriptEditorView } from './script-editor';
 import { paintSelection, paintStats, paintStatus, type ScriptPageState, scriptPage } from './script-page-ui';
 
-export interface ScriptHost extends RoomHost {
+interface ScriptHost extends RoomHost {
   /** The id of the project whose script is shown. The video editor chooses one too. */
   selectedScriptProject(): string;
   selectScriptProject(id: string): void;

@@ -10,7 +10,7 @@ import { attachments } from './attachments';
 import { keys } from './keys';
 import { linesOf, type Paragraph, schema } from './schema';
 
-export interface ScriptDocumentOptions {
+interface ScriptDocumentOptions {
   /** The stored states, which are merged; one that can't be read makes the opening throw. */
   stored: readonly (Uint8Array | undefined)[];
   /** The title of a document that is new. */
@@ -21,7 +21,7 @@ export interface ScriptDocumentOptions {
 }
 
 /** One script, editable in its element. */
-export interface ScriptDocument {
+interface ScriptDocument {
   readonly element: HTMLElement;
   title(): string;
   setTitle(title: string): void;
