@@ -5,7 +5,7 @@ import { type DBSchema, type IDBPDatabase, type IDBPTransaction, openDB, type St
  * made stands behind `if (from < 1)` as soon as there is a version 2, whose own step follows behind `if (from < 2)`: a store
  * that is made twice ends the upgrade, and the device no longer reaches its data.
  */
-export type Upgrade<Schema extends DBSchema> = (
+type Upgrade<Schema extends DBSchema> = (
   database: IDBPDatabase<Schema>,
   transaction: IDBPTransaction<Schema, StoreNames<Schema>[], 'versionchange'>,
   from: number,

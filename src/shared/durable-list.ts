@@ -29,7 +29,7 @@ const open = onDeviceDatabase<Copies>('kovimbra-durable-settings', 1, database =
 /** The id of the copy of a whole text. */
 const WHOLE = '';
 
-export interface RestoreOptions {
+interface RestoreOptions {
   /** Lays the lost parts, oldest first, into the text. A setting that is written in parts needs it. */
   merge?(text: string | undefined, lost: Part[]): string;
   /** Counts every copy as lost, for a stored text that is damaged. */
@@ -37,7 +37,7 @@ export interface RestoreOptions {
 }
 
 /** A key of the key-value store whose writes outlive a browser that is killed. */
-export interface DurableList {
+interface DurableList {
   /**
    * Stores the text at once, or removes the key, and fails as the key-value store does. The copy follows: of the whole
    * text, or only of the part that has changed.

@@ -31,7 +31,7 @@ const reachedStamp = () => Number(readSettingText(STAMP_KEY)) || 0;
 
 export const NO_SPACE = '기기 저장 공간이 부족하거나 저장 권한이 없어요. 공간을 확보하고 다시 시도해주세요.';
 
-export interface SettingForm<Value> {
+interface SettingForm<Value> {
   /** What is read where nothing is stored, or nothing that can be read. */
   empty: Value;
   /** The value in what is stored, with its defaults; nothing where that is damaged. */

@@ -1,7 +1,7 @@
 import { matches, pressedButton } from './hooks';
 import { type FailureOptions, type Rows, tellFailure } from './room';
 
-export interface ListenOptions extends FailureOptions {
+interface ListenOptions extends FailureOptions {
   signal?: AbortSignal;
   /** Hears of a press on a button that no row is for. */
   otherwise?(button: HTMLElement): void;

@@ -48,13 +48,13 @@ export interface ClickRow extends Hook {
 }
 
 /** What typing or choosing in a field does. Every row that matches the field is run. */
-export interface FieldRow<Field extends Element = HTMLInputElement | HTMLSelectElement | HTMLTextAreaElement> {
+interface FieldRow<Field extends Element = HTMLInputElement | HTMLSelectElement | HTMLTextAreaElement> {
   /** The selector of the field. */
   field: string;
   run(field: Field): unknown;
 }
 
-export interface FormRow {
+interface FormRow {
   /** The id of the form. */
   form: string;
   run(form: HTMLFormElement, fields: FormData): unknown;
@@ -63,7 +63,7 @@ export interface FormRow {
 /** The dialogs that fill the screen and store their work as it goes. A page beneath one waits. */
 export const COVERS = '#editor[open], .batch-panel[open]';
 
-export type Release = () => void;
+type Release = () => void;
 
 /** A page of the app. A visit to it lasts until the route or its tab changes; every render until then patches it. */
 export interface Page {
@@ -136,7 +136,7 @@ export interface NavigateOptions {
 }
 
 /** How a room asks the editor to open. */
-export interface EditorOpening extends WorkflowEditorOptions, StoredMusicSettings {
+interface EditorOpening extends WorkflowEditorOptions, StoredMusicSettings {
   recommendKind?: RecommendKind;
 }
 
@@ -191,7 +191,7 @@ export async function tellFailure({ toast, failure }: FailureOptions, work: () =
   }
 }
 
-export interface BusyOptions extends FailureOptions {
+interface BusyOptions extends FailureOptions {
   /** What the button reads meanwhile. */
   label?: string;
 }

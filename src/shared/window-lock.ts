@@ -2,7 +2,7 @@ import { CodedError } from './coded-error';
 
 // Two windows that work on one thing would store over each other's work. A lock ends with its window at the latest.
 
-export interface ClaimOptions {
+interface ClaimOptions {
   /** Lets the lock go when it aborts, and ends the wait for it with an abort. */
   signal?: AbortSignal;
   /** Waits until the other window is done, instead of failing. */
