@@ -6,7 +6,7 @@ import { addCarriedHook, addRows } from './dispatch';
 import { addPage, render } from './routes';
 
 /** What the shell knows of a room before its code is there. */
-export interface RoomEntry<Services = unknown> {
+interface RoomEntry<Services = unknown> {
   /** Imports the room's `room.ts` and hands it its host. */
   load(): Promise<Room<Services>>;
   /** The routes of its pages. */

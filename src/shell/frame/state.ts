@@ -23,7 +23,7 @@ export interface InstallOffer extends Event {
   userChoice: Promise<unknown>;
 }
 
-export interface ShellState {
+interface ShellState {
   route: Route;
   tabs: PageTabs;
   /** The views that were left, the newest last. */

@@ -15,7 +15,7 @@ export const colorChoices = [
 ] as const;
 
 /** Red, green and blue, each 0 to 255. */
-export type Channels = readonly [red: number, green: number, blue: number];
+type Channels = readonly [red: number, green: number, blue: number];
 
 /** The channels of a colour; white for anything that is none. */
 export function colorRGB(value: unknown): Channels {

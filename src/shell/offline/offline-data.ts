@@ -36,7 +36,7 @@ export function keptAddress({ url, mode }: Pick<Request, 'mode' | 'url'>): strin
   return address.href;
 }
 
-export interface RangeAnswer {
+interface RangeAnswer {
   status: 200 | 206 | 416;
   /** The bytes to send, from `start` up to but without `end`. */
   start: number;
