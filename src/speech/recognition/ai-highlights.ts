@@ -18,7 +18,7 @@ import type {
 
 // The one entry to speech recognition on the device. Load it when it is first used.
 
-export type { HighlightProgress, PickedHighlights, Transcription } from './worker-protocol';
+export type { Transcription } from './worker-protocol';
 
 export interface HighlightOptions {
   /** The length of the whole source in seconds. */

@@ -28,7 +28,7 @@ const GUESSED = -2;
 const MOST_GUESSED_WORDS = 4;
 
 /** The parts of the runtime's pipeline that its types leave open. */
-export interface Whisper {
+interface Whisper {
   processor(samples: Float32Array): Promise<{ input_features: Tensor }>;
   tokenizer: {
     _decode_asr(

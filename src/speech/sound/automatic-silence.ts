@@ -17,7 +17,7 @@ import {
 } from './silence';
 import { decodeAudio, MAX_PAGE_SECONDS } from './source-audio';
 
-export interface SilenceAnalyzerOptions {
+interface SilenceAnalyzerOptions {
   signal?: AbortSignal;
   /** The length of the source in seconds. */
   duration?: number;

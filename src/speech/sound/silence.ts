@@ -22,7 +22,7 @@ const MIN_GAP = 0.35;
 /** The largest source whose silences a page looks for: it has to decode all of it. */
 export const MAX_DECODED_BYTES = 60 * 1024 ** 2;
 
-export interface AudibleOptions {
+interface AudibleOptions {
   /** Where the part to look at begins, in seconds from the first sample. */
   start?: number;
   end?: number;

@@ -32,7 +32,7 @@ export const fillerQueries = [
   'query: An announcement of what will be discussed later, a recording test, or comments about testing an editing system instead of explaining the actual topic.',
 ] as const;
 
-export interface PassageScore {
+interface PassageScore {
   /** How much the passage is worth showing: `positiveScore` less `fillerScore`. */
   semanticScore: number;
   positiveScore: number;

@@ -11,7 +11,7 @@ const MAX_SEGMENTS = 10_000;
 const MAX_SEGMENT_CHARS = 2000;
 const MAX_CHARS = 240_000;
 
-export interface StoredTranscriptQuery {
+interface StoredTranscriptQuery {
   source: Blob;
   /** The project that holds the source; without it nothing is found. */
   sourceProjectId?: string;
