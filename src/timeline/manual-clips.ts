@@ -36,7 +36,7 @@ export function addManualSelection(list: ManualSelection[], selection: ManualSel
 const timesOf = ({ start, end, cuts = [] }: ClipRange) =>
   JSON.stringify([Math.round(1000 * start), Math.round(1000 * end), cuts]);
 
-export interface ManualBatchOptions {
+interface ManualBatchOptions {
   duration: number;
   /** The name of the source, for the titles of the job and its clips. */
   name?: string;

@@ -62,7 +62,7 @@ export function recordTrim(history: TrimHistory, before: TrimSnapshot, after: Tr
   return { past: [...history.past, trimSnapshot(before)].slice(-MAX_STEPS), future: [] };
 }
 
-export interface TrimStep {
+interface TrimStep {
   /** The state that the step leads to, which the caller applies. */
   value: TrimSnapshot;
   history: TrimHistory;

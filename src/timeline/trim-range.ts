@@ -53,7 +53,7 @@ export function trimViewport(duration: number, center: number, span = 90): TimeS
   return { start, end: start + width };
 }
 
-export interface RestoredRange extends TimeSpan {
+interface RestoredRange extends TimeSpan {
   /** The kept segments; absent when a single one reaches from 0 to `LONGEST_SECONDS` or the end of the source. */
   cuts?: KeptSegment[];
 }
