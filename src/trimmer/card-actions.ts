@@ -27,7 +27,7 @@ import { focusRangeInView, scrollTimeIntoView } from './trimmer-track';
 // What the controls of the recommendations do, by their hooks: `recPreview` is `data-rec-preview`.
 
 /** What a control does; `value` is that of its hook. */
-export type Action = (t: Trimmer, value: string, control: HTMLElement) => void;
+type Action = (t: Trimmer, value: string, control: HTMLElement) => void;
 export type Actions = Record<string, Action>;
 
 /** The place that a hook's value names: a card, "2", or a line or part of one, "2:5". */

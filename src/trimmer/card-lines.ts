@@ -18,7 +18,7 @@ export type CardSource = Pick<Trimmer, 'allCues' | 'recommendKind' | 'music' | '
 export const kindOf = ({ recommendKind }: CardSource, card: Recommendation): RecommendKind =>
   card.recommendKind ?? recommendKind;
 
-export const phraseOf = ({ music }: CardSource, card: Recommendation) =>
+const phraseOf = ({ music }: CardSource, card: Recommendation) =>
   resolveMusicPhraseMeta({
     phraseStyle: card.musicPhraseStyle ?? music.phraseStyle,
     customPhrase: card.musicCustomPhrase ?? music.customPhrase,

@@ -23,7 +23,7 @@ export interface CombineChoices {
   showReinterpretation: boolean;
 }
 
-export type GenerateOptions =
+type GenerateOptions =
   | { combine: false }
   | ({ combine: true; segmentCopyMode: SegmentCopyMode; clockMode: 'between' | 'none' } & CombineChoices);
 

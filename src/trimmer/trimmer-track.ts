@@ -23,7 +23,7 @@ export const hasOverview = ({ options }: Trimmer): boolean =>
 export const isZoomed = (t: Trimmer): boolean => spanOf(t.view) < t.options.duration - 0.5;
 
 /** Layout pixels of a track in an area of that width: 90 s fill it, a longer view goes on beyond it. */
-export function trackWidth(areaWidth: number, span: number): number {
+function trackWidth(areaWidth: number, span: number): number {
   const usable = Math.max(240, areaWidth > 40 ? areaWidth - AREA_PADDING : 300);
   return span <= 90 ? usable : clamp(Math.round(usable * Math.min(8, span / 90)), usable, Math.max(usable, 2800));
 }
