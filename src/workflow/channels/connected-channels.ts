@@ -77,7 +77,7 @@ export async function restoreDefaultYoutubeChannels(): Promise<void> {
   await Promise.all([presetsEnabled.change(() => '1'), hiddenPresets.change(() => [])]);
 }
 
-export type ChannelEntry = Partial<Omit<ConnectedChannel, 'key' | 'custom' | 'label' | 'language'>>;
+type ChannelEntry = Partial<Omit<ConnectedChannel, 'key' | 'custom' | 'label' | 'language'>>;
 
 /** Stores a channel at the head of the list, in place of its earlier record. One that is an example only shows again. */
 export async function upsertCustomYoutubeChannel(entry: ChannelEntry): Promise<ConnectedChannel> {
@@ -114,7 +114,7 @@ export function removeConnectedYoutubeChannel(key: string): Promise<void> {
 }
 
 /** Whatever is known of a channel that may be the creator's own. */
-export type ChannelCandidate = Partial<
+type ChannelCandidate = Partial<
   Record<'id' | 'channelId' | 'url' | 'channelUrl' | 'title' | 'name' | 'handle', string>
 >;
 

@@ -6,7 +6,7 @@ import type { WorkflowHost } from './workflow-host';
 
 // The inline players of the original and of the finished video. No render touches them, so they play on through it.
 
-export type PlayerKind = 'source' | 'output';
+type PlayerKind = 'source' | 'output';
 
 const attributes: Record<PlayerKind, Markup> = {
   source: html`data-workflow-source-preview controlslist="nofullscreen" aria-label="선택한 원본 영상 미리보기"`,
