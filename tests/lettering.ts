@@ -1,7 +1,7 @@
 import type { Page } from 'playwright';
 
 /** A piece of text that was drawn into a recording. */
-export interface Lettering {
+interface Lettering {
   text: string;
   /** The family that was asked for first. */
   family: string;

@@ -5,7 +5,7 @@ import { gzipSync } from 'node:zlib';
 import { inject, onTestFinished } from 'vitest';
 
 /** All requests share the line. Its speed can be changed while it is in use. */
-export interface Line {
+interface Line {
   bytesPerSecond: number;
 }
 
