@@ -147,7 +147,7 @@ export interface ProductionSummary {
   savedClips: number;
 }
 
-// A job that comes back from one of these is a new record with the very same clip objects: callers go on changing those.
+// A job that comes back from one of these is a new record with the very same clip objects.
 
 const PRODUCTION_STEPS: readonly (readonly [phase: ProductionPhase, label: string])[] = [
   ['source', '원본 연결'],
