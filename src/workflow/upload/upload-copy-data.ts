@@ -70,7 +70,6 @@ export function uploadCopyTarget(draft: WorkflowDraft, channels: readonly Connec
   };
 }
 
-/** A copy as it is stored. */
 export interface StoredCopy extends UploadCopy {
   /** Who wrote it: "manual" for the creator, a model's name, "legacy" where that wasn't noted; empty without a copy. */
   engine: string;
