@@ -8,7 +8,6 @@ interface SourceVideos extends DBSchema {
   videos: { key: string; value: Blob };
 }
 
-/** The database of the source videos. */
 export const db = onDeviceDatabase<SourceVideos>('brinvex-mobile', 1, database => {
   database.createObjectStore('videos');
 });
