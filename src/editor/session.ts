@@ -23,7 +23,6 @@ import { mountStage } from './stage/stage-mount';
 import { mountStageTools } from './stage/stage-tools';
 import './editor.css';
 
-/** The editor that is open now. */
 let openNow: EditorState | undefined;
 
 /** Opens the editor over the page. Answers nothing when another project is open and doesn't close. */

@@ -9,7 +9,6 @@ interface Reach {
   max: number;
 }
 
-/** A part of the picture. */
 export interface PicturePart {
   x: Reach;
   y: Reach;
