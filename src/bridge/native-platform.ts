@@ -82,7 +82,6 @@ async function browserClipboard<Result>(use: (clipboard: Clipboard) => Promise<R
 
 /** The channel that an address, a handle or an id names. As with all feeds, callers check what comes back. */
 export const resolveNativeChannel = (input: string) => feeds.resolveChannel({ input });
-/** The channel of a video. */
 export const resolveNativeVideoChannel = (videoId: string) => feeds.resolveVideoChannel({ videoId });
 export const fetchNativeChannel = (id: string) => feeds.fetchChannel({ id });
 export const fetchNativePlaylist = (id: string) => feeds.fetchPlaylist({ id });
