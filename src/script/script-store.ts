@@ -58,7 +58,6 @@ export function writeScript(
   );
 }
 
-/** The keys of all stored scripts. */
 export async function scriptKeys(): Promise<string[]> {
   return (await open()).getAllKeys('documents');
 }
