@@ -14,7 +14,6 @@ export interface Speech {
   words: { text: string; start: number; end: number }[];
 }
 
-/** The number of a token. */
 type Ids = (token: string) => number;
 
 const SPOKEN: Speech = {
