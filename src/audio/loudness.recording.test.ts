@@ -12,7 +12,7 @@ function level(sound: AudioBuffer, from: number, to: number): number {
   return 10 * Math.log10(samples.reduce((sum, sample) => sum + sample * sample, 0) / samples.length);
 }
 
-test('a short in which only music sounds is as loud as the stage', async () => {
+test('a short is as loud as the stage', async () => {
   const source = await (await fetch('/assets/sample.mp4')).blob();
   const graph = new OfflineAudioContext(2, 1, 48_000);
   const listen = async (file: Blob) => graph.decodeAudioData(await file.arrayBuffer());
@@ -20,8 +20,10 @@ test('a short in which only music sounds is as loud as the stage', async () => {
     const { blob } = await renderVideo(source, shortOf([], { start: 2, end: 5, ...more }), { sound: recordingSound });
     return level(await listen(blob), 0.5, 2.5);
   };
-  const song = await record({ recommendKind: 'music' });
-  expect(Math.abs(song - level(await listen(source), 2.5, 4.5))).toBeLessThan(2);
+  const heard = level(await listen(source), 2.5, 4.5);
+  for (const recommendKind of ['music', 'talk'] as const) {
+    expect(Math.abs((await record({ recommendKind })) - heard)).toBeLessThan(2);
+  }
 
   const music = level(await synthesizePresetBuffer(graph, 'cute-pop'), 0.5, 2.5);
   const replaced = await record({ bgm: { preset: 'cute-pop', mode: 'replace', volume: 0.5 } });

@@ -115,11 +115,14 @@ export function createEndHold(lastCut: KeptSegment, seconds: number | null | und
   };
 }
 
+/** Gives back what the gains of a mix and the compressor take, so that speech is recorded as loud as it was on the stage. */
+const MASTER_GAIN = 1.12;
+
 /** A compressor and a master gain that lead into a stream which can be recorded. */
 export function createMixBus(graph: AudioContext): { input: AudioNode; destination: MediaStreamAudioDestinationNode } {
   const input = new DynamicsCompressorNode(graph, { threshold: -24, knee: 14, ratio: 5, attack: 0.005, release: 0.25 });
   const destination = graph.createMediaStreamDestination();
-  input.connect(new GainNode(graph, { gain: 0.5 })).connect(destination);
+  input.connect(new GainNode(graph, { gain: MASTER_GAIN })).connect(destination);
   return { input, destination };
 }
 
