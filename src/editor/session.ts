@@ -19,6 +19,7 @@ import { endTyping, listenToKeyboard } from './keyboard';
 import { editorMarkup } from './markup';
 import { idleState, openedProject, openedRanges, openedRecommending, openedTab } from './session-data';
 import { releaseEditor, storeUnasked } from './session-end';
+import { endMusicPreview } from './sound/music-picker';
 import { mountStage } from './stage/stage-mount';
 import { mountStageTools } from './stage/stage-tools';
 import './editor.css';
@@ -191,6 +192,7 @@ function leavePage(editor: EditorState): void {
   endTyping(editor);
   editor.rangePreview?.stop();
   editor.video?.pause();
+  endMusicPreview(editor);
   editor.find<HTMLVideoElement>('.export-result-video')?.pause();
   if (editor.exporting) {
     editor.cancelExport();

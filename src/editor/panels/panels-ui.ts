@@ -4,6 +4,7 @@ import { patchMarkup } from '../../shared/patch';
 import type { EditorTab } from '../core/context';
 import type { EditorState } from '../core/state';
 import { showCopyTarget } from '../headlines/copy-targets';
+import { endMusicPreview } from '../sound/music-picker';
 import { syncSingleCueButtons } from '../stage/stage-media';
 import { fillTrimPanel, releaseTrimmer, trimPanel } from '../trim/trim-panel';
 import { captionPanel } from './caption-panel';
@@ -41,7 +42,11 @@ function renderControls(editor: EditorState): void {
   const area = find('.editor-controls');
   if (!area) return;
   editor.rangePreview?.stop();
-  if (tab !== 'trim') releaseTrimmer(editor);
+  if (tab !== 'trim') {
+    releaseTrimmer(editor);
+    // Its button to stop is in the trim tab.
+    endMusicPreview(editor);
+  }
   const before = area.firstElementChild;
   const panel = panelOf(editor, area);
   for (const button of dialog.querySelectorAll<HTMLElement>('[data-tab]')) {

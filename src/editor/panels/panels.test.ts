@@ -242,6 +242,16 @@ test('the first music replaces the sound, the next one keeps how it is mixed', (
   expect(editor.bgmPreview.stop).toHaveBeenCalled();
 });
 
+test('music that is tried out ends with the tab in which it can be stopped, and plays on with the stage', () => {
+  open();
+  editor.tab = 'caption';
+  editor.renderControls();
+  expect(editor.bgmPreview.stop).toHaveBeenCalledOnce();
+  editor.bgmStagePlaying = true;
+  editor.renderControls();
+  expect(editor.bgmPreview.stop).toHaveBeenCalledOnce();
+});
+
 test('whoever presses something that has to wait is told so', () => {
   const state: Partial<EditorState> = { tab: 'caption', subtitleTranslating: true };
   open({ subtitleCues: cues, autoSubtitles: true }, state);

@@ -4,6 +4,11 @@ import type { EditorState } from '../core/state';
 
 // The music picker of the trim tab, and how it gets along with the stage.
 
+/** Ends music that is heard from the picker alone. What plays along with the stage ends with it. */
+export function endMusicPreview({ bgmPreview, bgmStagePlaying }: EditorState): void {
+  if (!bgmStagePlaying) bgmPreview.stop();
+}
+
 export const {
   clicks: musicClicks,
   volume: musicVolume,
