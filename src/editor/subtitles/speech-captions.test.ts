@@ -18,7 +18,11 @@ const words = [
   { start: 2.6, end: 3, text: '여러분', offset: 6 },
 ];
 const heard: Transcription = {
-  segments: [{ start: 2, end: 3, text: '안녕하세요 여러분', words }],
+  segments: [
+    { start: 2, end: 3, text: '안녕하세요 여러분', words },
+    // The range ends within this word, and nothing is left of it.
+    { start: 9.98, end: 10, text: '오', words: [{ start: 9.98, end: 10, text: '오', offset: 0 }] },
+  ],
   engine: 'whisper-tiny-word-fp32-q8-v2',
 };
 

@@ -12,6 +12,9 @@ import { isAtWork } from '../core/busy';
 import { repaint } from '../core/changed';
 import type { EditorClick, EditorState } from '../core/state';
 
+/** Seconds from a range's end in which a line is a mere syllable of the sentence that the end cuts off. */
+const CUT_OFF = 0.2;
+
 /** The buttons that make subtitles from what is said in the range, recognised on the device. */
 export const speechCaptionClicks: EditorClick[] = [
   { attribute: 'data-edit', word: 'stop-caption-asr', run: editor => editor.captionController?.abort() },
@@ -65,7 +68,9 @@ async function writeSubtitles(editor: EditorState, signal: AbortSignal): Promise
   if (p.start !== range.start || p.end !== range.end) {
     throw new Error('선택 구간이 바뀌었어요. 자막 만들기를 다시 눌러주세요.');
   }
-  const cues = bridgeSubtitleCueGaps(subtitleCues(segments), { clipStart: range.start, clipEnd: range.end });
+  const limit = range.end < duration ? range.end - CUT_OFF : range.end;
+  const lines = subtitleCues(segments).filter(({ start }) => start < limit);
+  const cues = bridgeSubtitleCueGaps(lines, { clipStart: range.start, clipEnd: range.end });
   const [first] = cues;
   if (!first) throw new Error('선택 구간에서 말소리를 찾지 못했어요.');
   setCorrectedLines(editor, cues);
