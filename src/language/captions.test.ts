@@ -16,6 +16,19 @@ test('a cue shows from its start until just before its end', () => {
   expect(captionAtTime({ ...short, autoSubtitles: false, caption: 'A >> B' }, 9)).toBe('A B');
 });
 
+test('a line of which the short plays no word does not show, and one that goes on behind a cut does', () => {
+  const words = [{ start: 0, end: 2, text: '하나', offset: 0 }];
+  const short = shortOf([{ start: 0, end: 4, text: '하나', words }]);
+  const cuts = [
+    { start: 1, end: 2.2 },
+    { start: 3, end: 9 },
+  ];
+  expect(captionAtTime({ ...short, start: 2 }, 3)).toBe('');
+  expect(captionAtTime({ ...short, start: 1, cuts }, 3)).toBe('하나');
+  // Outside of the short, the editor's stage shows what is said there.
+  expect(captionAtTime({ ...short, start: 5 }, 3)).toBe('하나');
+});
+
 test.each<[string, Project, string]>([
   ['a sound is no speech', line('(웃음) ♪ 정말요? [Music]'), '정말요?'],
   [

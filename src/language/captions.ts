@@ -25,7 +25,7 @@ export type CaptionVisual = Project &
  */
 export function captionVisualAtTime(project: Project, time: number): CaptionVisual {
   const shown = displayTextProject(project);
-  const { original, translated } = captionPartsAtTime(shown, time);
+  const { original, translated } = captionPartsAtTime(project, shown, time);
   const cue = shown.captionEmphasis === 'spoken' && original ? cueAt(shown, time) : undefined;
   return {
     ...shown,
@@ -43,10 +43,10 @@ interface CaptionParts {
   translated: string;
 }
 
-/** The line that shows. Takes a project in its output language. */
-function captionPartsAtTime(shown: Project & DisplayProjection, time: number): CaptionParts {
+/** The line that shows, from the stored project and from how it is shown in its output language. */
+function captionPartsAtTime(project: Project, shown: Project & DisplayProjection, time: number): CaptionParts {
   const cue = cueAt(shown, time);
-  if (shown.hideSubtitles || cue?.hidden) return { original: '', translated: '' };
+  if (shown.hideSubtitles || cue?.hidden || isLeftOver(project, time)) return { original: '', translated: '' };
   const original = originalLine(shown, cue);
   const translated = translatedLine(shown, cue, time);
   return { original, translated: translated === original ? '' : translated };
@@ -54,7 +54,7 @@ function captionPartsAtTime(shown: Project & DisplayProjection, time: number): C
 
 /** The text of the caption at `time`, as `captionVisualAtTime` has it. */
 export function captionAtTime(project: Project, time: number): string {
-  return joinedCaption(captionPartsAtTime(displayTextProject(project), time));
+  return joinedCaption(captionPartsAtTime(project, displayTextProject(project), time));
 }
 
 const joinedCaption = ({ original, translated }: CaptionParts) => [original, translated].filter(Boolean).join('\n');
@@ -64,6 +64,20 @@ const cueAt = ({ autoSubtitles, subtitleCues }: Project, time: number) =>
 
 function activeCue<Cue extends SubtitleCue>(cues: readonly Cue[] | undefined, time: number): Cue | undefined {
   return cues?.find(cue => cue.start <= time && time < cue.end);
+}
+
+/**
+ * Whether the short plays only the pause around a line and none of its words. A line stays on until the next one, so a
+ * short that begins in between would open with what nobody says in it.
+ */
+function isLeftOver(project: Project, time: number): boolean {
+  const { start, end, cuts } = project;
+  const words = cueAt(project, time)?.words;
+  const [first, last] = [words?.[0], words?.at(-1)];
+  if (!first || !last) return false;
+  const kept = cuts?.length ? cuts : [{ start, end }];
+  const plays = kept.some(part => part.start <= time && time < part.end);
+  return plays && !kept.some(part => first.start < part.end && last.end > part.start);
 }
 
 function originalLine(shown: Project, cue: SubtitleCue | undefined): string {
