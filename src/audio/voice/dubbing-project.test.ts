@@ -58,6 +58,14 @@ describe('what is spoken', () => {
     expect(() => textsOf(shortOf([cue(9, 10.03, '잘린 말')], { ...korean, cuts }))).toThrow('문장 중간에서 잘린');
   });
 
+  test('a clip may end in the pause after a line, and begin in it', () => {
+    const words = [{ start: 1, end: 4, text: '하나', offset: 0 }];
+    const cues = [cue(0, 6, '하나', { words }), cue(6, 8, '둘')];
+    expect(textsOf(shortOf(cues, { ...korean, end: 5 }))).toEqual([['하나']]);
+    expect(textsOf(shortOf(cues, { ...korean, start: 5 }))).toEqual([['둘']]);
+    expect(() => textsOf(shortOf(cues, { ...korean, start: 3 }))).toThrow('문장 중간에서 잘린');
+  });
+
   test('a caption needs a single cut', () => {
     const project = shortOf([], { ...korean, autoSubtitles: false, caption: '한 줄' });
     expect(textsOf(project)).toEqual([['한 줄']]);

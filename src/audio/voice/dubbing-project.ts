@@ -51,12 +51,19 @@ function spokenLines(project: Project, language?: TranslationTarget): Line[] {
   const sentences = cueMode
     ? sentencesOf(project, cueMode)
     : subtitleCues.map(({ start, end, text }, index) => ({ first: index, last: index, start, end, text }));
-  const lines = sentences.flatMap(({ first, last, start, end, text }) => {
+  const lines = sentences.flatMap(({ first, last, text, ...shown }) => {
     if (onlyCommentary && !isCommentary(subtitleCues[first])) return [];
-    const hidden = subtitleCues.slice(first, last + 1).every(cue => cue.hidden);
-    return [{ text: translations[cuePath(first)] ?? text, span: { start, end }, hidden }];
+    const cues = subtitleCues.slice(first, last + 1);
+    const hidden = cues.every(cue => cue.hidden);
+    return [{ text: translations[cuePath(first)] ?? text, span: spokenSpan(cues, shown), hidden }];
   });
   return withText(lines);
+}
+
+/** When subtitles are said, without the pauses around them: they stay on until the next one. */
+function spokenSpan(cues: SubtitleCue[], { start, end }: TimeSpan): TimeSpan {
+  const [first, last] = [cues[0]?.words?.[0], cues.at(-1)?.words?.at(-1)];
+  return { start: Math.max(start, first?.start ?? start), end: Math.min(end, last?.end ?? end) };
 }
 
 function withText(lines: Line[]): Line[] {
