@@ -95,8 +95,12 @@ async function translateQuickly(studio: Studio, value: string, button: HTMLEleme
   const language = outputLanguage(value);
   const { signal } = studio;
   const reword = (write: Reword) => rewordQuickly(studio, button, `quick-lang:${language}`, write);
+  // A phone may have to download its model first, which takes minutes.
+  const onProgress = (message: string) => {
+    if (!isDisposed(studio)) studio.context.toast(message);
+  };
   stop(studio);
-  await reword(project => quickTranslateProject(project, language, { translate: translateHere, signal }));
+  await reword(project => quickTranslateProject(project, language, { translate: translateHere, signal, onProgress }));
   if (hasForeignCopy(studio.project)) await reword(project => withSceneCopy(project, signal));
   if (!isDisposed(studio)) studio.context.toast(languageToasts[language] ?? '🇰🇷 한국어(원문) 표시로 바꿨어요!');
 }

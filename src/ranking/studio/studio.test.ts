@@ -108,6 +108,10 @@ test('a quick translation is applied, unless something was typed meanwhile', asy
     title: '',
     displayTranslation: { texts: { subtitle: 'My Best Moments' } },
   });
+
+  studio.enter('[data-rank-field="title"]', '우리 집 강아지');
+  studio.find('[data-quick-translate="en"]').click();
+  await expect.poll(() => studio.toast.mock.calls).toContainEqual(['제목·자막 번역 중 · 0 / 1']);
 });
 
 test('music is chosen, mixed and removed through either box', async () => {
