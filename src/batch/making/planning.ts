@@ -42,6 +42,8 @@ export async function plan(state: PanelState, settings: PlanSettings): Promise<v
       throwIfAborted(signal, '분석을 중지했어요.');
       const hints = await knownHints(jobOf(state), state.history);
       await changeJob(jobOf(state).id, batch => ({ ...batch, ...hints }));
+      // Hearing a talk takes minutes, which are in vain without a planner.
+      if (method === 'server') await findServer(state, signal);
       await transcribe(state, settings, signal);
       const input = { ...settings, duration: state.sourceDuration, segments: jobOf(state).transcript };
       const planner = method === 'server' ? planOnServer : planOnPhone;
@@ -136,16 +138,20 @@ async function planOnPhone(state: PanelState, input: PlanInput, signal: AbortSig
   return raceAbort(signal, planned);
 }
 
-async function planOnServer(state: PanelState, input: PlanInput, signal: AbortSignal): Promise<ShortsPlan> {
+/** Fails with a sentence unless a server is there that can plan. */
+async function findServer(state: PanelState, signal: AbortSignal): Promise<void> {
   showStatus(state, '서버 연결을 확인하는 중…');
-  const [{ serverAiStatus }, { planWithServer }] = await Promise.all([
-    import('../../planning/server/studio-connection'),
-    import('../../planning/server/studio-client'),
-  ]);
+  const { serverAiStatus } = await import('../../planning/server/studio-connection');
   const { available, model } = await serverAiStatus({ signal });
   if (!available || model !== STUDIO_MODEL) {
     throw new Error('편집 서버에 연결하지 못했어요. 서버 연결을 확인한 뒤 같은 작업을 다시 시도해주세요.');
   }
+}
+
+async function planOnServer(state: PanelState, input: PlanInput, signal: AbortSignal): Promise<ShortsPlan> {
+  const { planWithServer } = await import('../../planning/server/studio-client');
+  // Its answer settles how the plan that follows may be made.
+  await findServer(state, signal);
   await enterPlanning(state, '쇼츠 구성을 만드는 중…');
   const { duration, count, length, language, segments } = input;
   return planWithServer(
