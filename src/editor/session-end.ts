@@ -46,18 +46,27 @@ async function store(editor: EditorState): Promise<string | undefined> {
   const stored = JSON.stringify(p);
   await editor.save(p);
   editor.lastSaved = stored;
+  editor.lastKept = undefined;
   editor.updateVisualSoon();
   return refusal;
 }
 
-/**
- * Stores what is done until now, because the app may end without a word. Fails as `save` does. A clip of a batch job
- * belongs to that job's screen.
- */
+/** Stores what is done until now, because the app may end without a word. Fails as `save` does. */
 export async function storeUnasked(editor: EditorState): Promise<void> {
-  const { exportOwner, closing, abort } = editor;
-  if (exportOwner.kind !== 'project' || closing || abort.signal.aborted || !hasChanges(editor)) return;
-  await store(editor);
+  const { context, closing, abort, p } = editor;
+  if (closing || abort.signal.aborted) return;
+  const isChanged = hasChanges(editor);
+  if (!context.keep) {
+    if (isChanged) await store(editor);
+    return;
+  }
+  // What was kept and changed back is to be kept as it is now.
+  if (!isChanged && !editor.lastKept) return;
+  settle(editor);
+  const kept = JSON.stringify(p);
+  if (kept === editor.lastKept) return;
+  await context.keep(p);
+  editor.lastKept = kept;
 }
 
 /** Whether there is something to store. What was opened and left alone before its source was known isn't stored. */

@@ -1,6 +1,6 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import type { Recommendation } from '../model/recommendation';
-import { html } from '../shared/html';
+import { html, partOf } from '../shared/html';
 import type { Editable, EditorContext } from './core/context';
 import { openEditor } from './session';
 import { openedProject, openedRanges, openedRecommending, openedTab } from './session-data';
@@ -145,7 +145,7 @@ test('a dismissed file chooser leaves the editor open; a dialog that the browser
   expect(dialog()?.open).toBe(false);
 });
 
-test('an app that goes out of sight stores its own project, but not the clip of a batch job', async () => {
+test('an app that goes out of sight stores the project, or keeps it for an owner who makes something of a save', async () => {
   const hide = () => {
     const hidden = vi.spyOn(document, 'hidden', 'get').mockReturnValue(true);
     document.dispatchEvent(new Event('visibilitychange'));
@@ -157,9 +157,18 @@ test('an app that goes out of sight stores its own project, but not the clip of 
   expect(own.save).toHaveBeenCalledOnce();
   await session.close();
 
-  const clip = contextWith({ exportOwner: { kind: 'batch-clip', batchId: 'b', clipId: 'c' } });
-  await openChanged(clip);
+  const keep = vi.fn(async (_: Editable) => undefined);
+  const clip = contextWith({ keep });
+  await openEditor(link, clip);
   hide();
+  expect(keep).not.toHaveBeenCalled();
+  const field = partOf<HTMLInputElement>(document, '#edit-headline');
+  for (const headline of ['새 제목', '']) {
+    field.value = headline;
+    field.dispatchEvent(new Event('input', { bubbles: true }));
+    hide();
+    await expect.poll(() => keep.mock.lastCall?.[0].headline).toBe(headline);
+  }
   expect(clip.save).not.toHaveBeenCalled();
 });
 

@@ -87,6 +87,8 @@ export interface BatchSession {
   outputLanguage?: OutputLanguage;
   /** The shorts of the job, at most 10. */
   clips: BatchClip[];
+  /** A clip as its open editor has it. After an end of the app it takes the clip's place. */
+  draft?: Project;
   transcript: TranscriptSegment[];
   transcriptComplete: boolean;
   /** Seconds of the source in which speech has been recognised; recognition goes on from here. */

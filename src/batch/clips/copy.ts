@@ -8,8 +8,9 @@ import { type RightsChange, rightsCheck } from '../../rights/apply-rights';
 import { CodedError } from '../../shared/coded-error';
 import { overlapSeconds } from '../../timeline/times';
 import { findClip, isClosed, jobOf, locked, type PanelState, sourceMetaOf } from '../core/state';
+import { type EditTexts, edits } from '../job/clip-edits';
 import { withSegmentCopy } from '../job/job-clips';
-import { type EditTexts, edits, resetClipOutput } from './reset';
+import { resetClipOutput } from './reset';
 
 // The quick changes of a card: recommended texts, and the buttons of its rights panel.
 

@@ -1,13 +1,11 @@
 import type { EditorContext } from '../../editor/core/context';
 import { mergeEditorExport } from '../../editor/export/output-data';
-import type { BatchClip } from '../../model/batch-job';
 import type { EditorOutput } from '../../model/editor-output';
 import type { EditingFields } from '../../model/ranges';
-import { editorRenderKey } from '../../model/render-key';
 import { formatDuration } from '../../shared/durations';
 import { icon } from '../../shared/icons';
 import { keptSeconds } from '../../timeline/kept-time';
-import { changeJob, rememberOutput } from '../core/current-job';
+import { changeJob, noteJob, rememberOutput } from '../core/current-job';
 import {
   findClip,
   inheritedContext,
@@ -19,8 +17,8 @@ import {
   sourceOf,
 } from '../core/state';
 import { loadBatch } from '../job/batch-store';
-import { clipOf, editedClip, withClip } from '../job/job-clips';
-import { edits, withStaleClip } from './reset';
+import { rendersAnew, withEditedClip, withoutDraft } from '../job/clip-edits';
+import { clipOf } from '../job/job-clips';
 
 // A clip in the editor. The editor works on a copy, and each of its calls finds the clip in the job as it is then.
 
@@ -54,6 +52,9 @@ function editorContext(state: PanelState, clipId: string, { dialog, directOnly }
   const { onSavedVideos, onCalendar } = state.context;
   const isForLines = dialog === 'captions' || dialog === 'full';
   let isChanged = false;
+  let hasDraft = false;
+  // What was changed back is no edit, and closes without a save.
+  const forgetDraft = () => hasDraft && noteJob(batchId, withoutDraft).catch(() => undefined);
   return {
     icon,
     formatDuration,
@@ -69,24 +70,25 @@ function editorContext(state: PanelState, clipId: string, { dialog, directOnly }
     closeAfterSubtitleEditor: isForLines,
     subtitleEditorMode: dialog === 'full' ? 'full' : 'dialogue',
 
+    async keep(project) {
+      hasDraft = true;
+      await changeJob(batchId, batch => ({ ...batch, draft: structuredClone(project) }));
+    },
     async save(project) {
-      let rendersAnew = false;
       await changeJob(batchId, batch => {
-        const before = clipOf(batch, clipId);
-        const clip = editedClip(before, project);
-        rendersAnew = !rendersTheSame(clip, before);
-        return rendersAnew
-          ? withStaleClip(batch, clipId, () => clip, edits.editor)
-          : withClip(batch, clipId, () => clip);
+        isChanged ||= rendersAnew(clipOf(batch, clipId), project);
+        return withEditedClip(batch, clipId, project);
       });
-      isChanged ||= rendersAnew;
       await state.context.onBatchChange?.();
       state.jump(`[id="batch-clip-${clipId}"]`);
     },
     recordEditorBatchOutput,
     onExportSaved: () => isClosed(state) || state.context.onBatchChange?.(),
     onOutput: file => takeExport(state, clipId, file),
-    onManualBatch: ranges => handOverRanges(state, ranges),
+    onManualBatch(ranges) {
+      forgetDraft();
+      return handOverRanges(state, ranges);
+    },
     onSavedVideos: onSavedVideos && (() => openSavedFiles(state)),
     onCalendar:
       onCalendar &&
@@ -96,15 +98,10 @@ function editorContext(state: PanelState, clipId: string, { dialog, directOnly }
       }),
     onClose({ userBack }) {
       state.borrowedId = undefined;
+      forgetDraft();
       if (directOnly && !isChanged && (userBack || isForLines)) state.close({ navigatedAway: false });
     },
   };
-}
-
-/** Collecting a range takes the marks of the silence trim off the clip, and leaves its cuts: the video is the same. */
-function rendersTheSame(edited: BatchClip, before: BatchClip): boolean {
-  const { autoSilence = before.autoSilence, silenceAnalysis = before.silenceAnalysis } = edited;
-  return editorRenderKey({ ...edited, autoSilence, silenceAnalysis }) === editorRenderKey(before);
 }
 
 /** Links a file that the editor has saved to its clip. The panel that shows the job by then shows the file too. */

@@ -6,8 +6,9 @@ import { validateClip } from '../../timeline/clip-range';
 import { changeClip } from '../core/current-job';
 import { jobOf, type PanelState } from '../core/state';
 import { updateClipRange } from '../job/batch-plan';
+import { edits } from '../job/clip-edits';
 import { withSegmentCopy } from '../job/job-clips';
-import { edits, resetClipOutput } from './reset';
+import { resetClipOutput } from './reset';
 
 /** What a field of a card holds. */
 interface Entry {

@@ -7,10 +7,11 @@ import type { OutputLanguage, SubtitleLanguage } from '../../model/translation';
 import { changeJob } from '../core/current-job';
 import { whileLocked } from '../core/panel-lock';
 import { isClosed, type PanelState } from '../core/state';
+import { edits } from '../job/clip-edits';
 import { editedClip } from '../job/job-clips';
 import { errorMessage } from '../job/production-messages';
 import { showStatus } from '../making/transcript';
-import { edits, resetClipOutput } from './reset';
+import { resetClipOutput } from './reset';
 
 /** Sets the language of all titles and captions. The next run translates them. */
 export async function changeOutputLanguage(state: PanelState, target: OutputLanguage): Promise<void> {

@@ -3,6 +3,7 @@ import type { TimeSpan } from '../../model/ranges';
 import type { SubtitleCue, TranscriptSegment } from '../../model/transcript';
 import { subtitleCues } from '../../speech/transcript/ai-highlights-data';
 import { validateClip } from '../../timeline/clip-range';
+import { withEditedClip } from './clip-edits';
 
 /** Seconds by which times may differ and still count as the same. */
 const ROUNDING = 0.001;
@@ -37,7 +38,8 @@ function withSourceCues(kept: SubtitleCue[], transcript: TranscriptSegment[], ra
 
 /**
  * A job as it is when it is opened again: the clips wait that were being made when the app ended, and those of
- * `lostIds`, whose files are gone. It is the same record when there is nothing to mend.
+ * `lostIds`, whose files are gone; the clip that was being edited has its changes. It is the same record when there is
+ * nothing to mend.
  */
 export function resetInterruptedBatch(batch: BatchSession, lostIds: readonly string[] = []): BatchSession {
   const reset = (clip: BatchClip): BatchClip => {
@@ -46,7 +48,9 @@ export function resetInterruptedBatch(batch: BatchSession, lostIds: readonly str
     return isLost ? { ...clip, status: 'waiting', error: LOST, savedMessage: '' } : clip;
   };
   const clips = batch.clips.map(reset);
-  return clips.some((clip, index) => clip !== batch.clips[index]) ? { ...batch, clips } : batch;
+  const mended = clips.some((clip, index) => clip !== batch.clips[index]) ? { ...batch, clips } : batch;
+  const { draft } = batch;
+  return draft ? withEditedClip(mended, draft.id, draft) : mended;
 }
 
 const INTERRUPTED = '중단된 작업이에요. 이어서 만들 수 있어요.';

@@ -325,6 +325,25 @@ test('the editor never brings back what the job said of a clip at its opening', 
   expect((await shownJob())?.clips[0]).toMatchObject({ status: 'waiting', exportMediaHistory: [media] });
 });
 
+test('an edit that the end of the app cut short is there when the job opens again; one that was changed back is not', async () => {
+  const job = await storedJob([{ status: 'done' }]);
+  const editThenClose = async (close: (editor: EditorContext) => void) => {
+    await openPanel({ batchId: job.id, editClipId: job.clips[0]?.id }).started;
+    const [project, editor] = openEditor.mock.lastCall ?? [];
+    if (!project || !editor) throw new Error('No editor.');
+    await editor.keep?.({ ...project, headline: '새 제목' });
+    expect(await statuses()).toEqual(['done']);
+    close(editor);
+    await pressAction('close');
+    await openPanel({ batchId: job.id }).started;
+    const [clip] = (await shownJob())?.clips ?? [];
+    await pressAction('close');
+    return clip;
+  };
+  expect(await editThenClose(editor => editor.onClose?.({ userBack: true }))).toMatchObject({ status: 'done' });
+  expect(await editThenClose(() => {})).toMatchObject({ status: 'waiting', headline: '새 제목' });
+});
+
 test('a run loses nothing of what is written meanwhile: an editor’s save from the panel before, and review marks', async () => {
   const job = await storedJob([{}, {}, { review: { context: true } }]);
   const [first, , third] = job.clips;

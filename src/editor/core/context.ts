@@ -26,6 +26,11 @@ export interface EditorContext extends StoredMusicSettings {
   formatDuration(seconds: number): string;
   /** Stores the project. When it fails, the editor shows the sentence and keeps the changes. */
   save(project: Project): Promise<unknown>;
+  /**
+   * Stores what is done until now, in case that the app ends without a word, and makes nothing of it yet. When absent,
+   * `save` does that too.
+   */
+  keep?(project: Project): Promise<unknown>;
 
   /** The source video; the sample video of the app when absent. */
   blob?: Blob;

@@ -50,6 +50,8 @@ interface Opened extends Pick<EditorContext, 'icon' | 'toast' | 'formatDuration'
   readonly p: Editable;
   /** `p` as JSON text when it was last stored. */
   lastSaved?: string;
+  /** `p` as `context.keep` has stored it since the last save. */
+  lastKept?: string;
   /** `p` as JSON text when it was opened. */
   openedAs: string;
   /** What the editor finds by itself is what this visit is for: the source is new, or recommendations were asked for. */
