@@ -4,6 +4,7 @@ import type { SubtitleCue, TranscriptSegment } from '../../model/transcript';
 import { subtitleCues } from '../../speech/transcript/ai-highlights-data';
 import { validateClip } from '../../timeline/clip-range';
 import { withEditedClip } from './clip-edits';
+import { withFailure } from './production-messages';
 
 /** Seconds by which times may differ and still count as the same. */
 const ROUNDING = 0.001;
@@ -37,21 +38,25 @@ function withSourceCues(kept: SubtitleCue[], transcript: TranscriptSegment[], ra
 }
 
 /**
- * A job as it is when it is opened again: the clips wait that were being made when the app ended, and those of
- * `lostIds`, whose files are gone; the clip that was being edited has its changes. It is the same record when there is
- * nothing to mend.
+ * A job as it is when it is opened again. Work that the end of the app cut short has stopped; the clip that was being
+ * edited has its changes; those of `lostIds`, whose files are gone, wait. It is the same record when there is nothing to
+ * mend.
  */
 export function resetInterruptedBatch(batch: BatchSession, lostIds: readonly string[] = []): BatchSession {
   const reset = (clip: BatchClip): BatchClip => {
-    if (clip.status === 'rendering') return { ...clip, status: 'waiting', error: INTERRUPTED };
+    if (isAtWork(clip)) return { ...clip, status: 'waiting', error: INTERRUPTED };
     const isLost = clip.status === 'done' && lostIds.includes(clip.id);
     return isLost ? { ...clip, status: 'waiting', error: LOST, savedMessage: '' } : clip;
   };
   const clips = batch.clips.map(reset);
+  const { draft, production } = batch;
+  const isCutShort = clips.length ? batch.clips.some(isAtWork) : production?.state === 'running';
   const mended = clips.some((clip, index) => clip !== batch.clips[index]) ? { ...batch, clips } : batch;
-  const { draft } = batch;
-  return draft ? withEditedClip(mended, draft.id, draft) : mended;
+  const stopped = isCutShort ? withFailure(mended, INTERRUPTED, { cancelled: true }) : mended;
+  return draft ? withEditedClip(stopped, draft.id, draft) : stopped;
 }
+
+const isAtWork = ({ status }: BatchClip) => status === 'rendering';
 
 const INTERRUPTED = '중단된 작업이에요. 이어서 만들 수 있어요.';
 const LOST = '완성 파일이 없어 다시 만들어야 해요.';

@@ -139,6 +139,15 @@ test('closed during a recording, the job opens again at once; in another window 
   expect(panel().querySelector('.batch-card')).toBeNull();
 });
 
+test('a production that ended with the app stands where it was, and offers to go on', async () => {
+  const jobs = [await storedJob([{ status: 'done' }, { status: 'rendering' }]), await storedJob([{}], { clips: [] })];
+  for (const { id } of jobs) {
+    await openPanel({ batchId: id }).started;
+    expect(panel().querySelector('.batch-notice')?.textContent).toContain('제작을 멈췄어요');
+    await pressAction('close');
+  }
+});
+
 test('a write whose answer got lost leaves one file, and a panel is refused while it lasts', async () => {
   const lost = Promise.withResolvers<never>();
   const restore = phone.script('DeviceVideoLibrary', 'save', (_, real) => real().then(() => lost.promise));

@@ -64,7 +64,7 @@ function planForm(state: PanelState): Markup {
   const { method, count, length, style, language, outputLanguage } = planSettings(state);
   const off = locked(state) && 'disabled';
   const start = context.replanning ? '새 편집안 만들기' : '자동 쇼츠 생성';
-  const isNextStep = !batch?.clips.length && !batch?.aiError;
+  const isNextStep = !batch?.clips.length && !batch?.production?.error;
   return html`
     <input type="hidden" name="method" value="${method}">
     <input type="hidden" name="length" value="${length}">
