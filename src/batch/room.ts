@@ -11,7 +11,13 @@ export function batchRoom(host: RoomHost): Room<BatchServices> {
       loadBatchSource,
       loadBatchOutput,
       markClipReview,
-      openShortsBatch: async request => (await import('./panel/shorts-batch')).openShortsBatch(host, request),
+      async openShortsBatch(request) {
+        const page = host.route();
+        const { openShortsBatch } = await import('./panel/shorts-batch');
+        // Over a slow line the creator may have gone on to another page, which the panel would cover.
+        if (host.route() === page) await openShortsBatch(host, request);
+        else request.onPanelClose?.({ navigatedAway: true });
+      },
     },
   };
 }

@@ -5,10 +5,12 @@ import { clipAddress } from '../../../simulator/site/clips';
 import { featured } from '../../../simulator/site/featured';
 import type { EditorContext } from '../../editor/core/context';
 import type { BatchSession } from '../../model/batch-job';
+import type { Route } from '../../model/navigation';
 import type { Project } from '../../model/project';
 import type { RenderOptions } from '../../render/recording/video-renderer';
 import { abortError, pause, raceAbort } from '../../shared/abort';
 import { partOf } from '../../shared/html';
+import type { RoomHost } from '../../shared/room';
 import { claim } from '../../shared/window-lock';
 
 // The panel inside the simulated phone. Only the recording, which takes real time, and the editor are stood in for.
@@ -31,6 +33,7 @@ const { enter, idle, openPanel, panel, press, pressAction, range, sampleVideo, s
 );
 const { listBatches, loadBatchOutput, markClipReview } = await import('../job/batch-store');
 const { listSavedVideos } = await import('../../bridge/output');
+const { batchRoom } = await import('../room');
 const { newEditorOutput } = await import('../../editor/export/output-data');
 
 beforeEach(() => {
@@ -146,6 +149,15 @@ test('a production that ended with the app stands where it was, and offers to go
     expect(panel().querySelector('.batch-notice')?.textContent).toContain('제작을 멈췄어요');
     await pressAction('close');
   }
+});
+
+test('a panel that comes when the creator has gone on to another page stays away', async () => {
+  const route = vi.fn<() => Route>().mockReturnValueOnce('home').mockReturnValue('saved');
+  const onPanelClose = vi.fn();
+  const { services } = batchRoom({ route } as Partial<RoomHost> as RoomHost);
+  await services?.openShortsBatch({ onPanelClose });
+  expect(document.querySelector('.batch-panel')).toBeNull();
+  expect(onPanelClose).toHaveBeenCalledExactlyOnceWith({ navigatedAway: true });
 });
 
 test('a write whose answer got lost leaves one file, and a panel is refused while it lasts', async () => {
