@@ -1,19 +1,22 @@
 import { saveOutput } from '../../bridge/output';
-import { sameBatchSettings } from '../../model/batch-job';
+import { type BatchSession, sameBatchSettings } from '../../model/batch-job';
 import { CodedError } from '../../shared/coded-error';
 import { changeJob, noteJob } from '../core/current-job';
 import { whileLocked } from '../core/panel-lock';
-import { findClip, isClosed, jobOf, locked, type PanelState, planSettings } from '../core/state';
+import { findClip, isClosed, jobOf, locked, type PanelState, type PlanSettings, planSettings } from '../core/state';
 import { batchSaveNeedsRecording, saveBatchClip } from '../job/batch-saving';
 import { withFailure } from '../job/production-messages';
 import { plan } from './planning';
 import { run, unfinishedIds } from './run';
+import { jobOfSource, selectBatch } from './source';
 
 /** The whole road: plans unless the job has clips for these very settings, then makes and saves what is missing. */
 export function generate(state: PanelState, { forcePlan = false } = {}): Promise<void> {
   return produce(state, async () => {
-    const { batch } = state;
     const settings = planSettings(state);
+    if (!state.batch && !state.context.replanning) await returnToStopped(state, settings);
+    if (isClosed(state)) return;
+    const { batch } = state;
     const isPlanned = batch?.clips.length && !batch.aiError && sameBatchSettings(batch, settings);
     const plansAnew = batch?.method !== 'manual' && (forcePlan || !isPlanned);
     if (plansAnew) await plan(state, settings);
@@ -26,6 +29,17 @@ export function generate(state: PanelState, { forcePlan = false } = {}): Promise
       state.aiStatus = aiStatus;
     }
   });
+}
+
+/** Opens the job in which these very shorts were being made when the creator or the app left: they aren't made twice. */
+async function returnToStopped(state: PanelState, settings: PlanSettings): Promise<void> {
+  const isStopped = (job: BatchSession) =>
+    job.clips.length > 0 &&
+    (job.production?.state === 'cancelled' || job.production?.state === 'running') &&
+    sameBatchSettings(job, settings);
+  const stopped = state.history.filter(isStopped);
+  const job = stopped.length && (await whileLocked(state, 'connecting', () => jobOfSource(state, stopped)));
+  if (job && !isClosed(state)) await selectBatch(state, job.id);
 }
 
 /** Makes and saves what is missing of the job's plan. */

@@ -9,15 +9,14 @@ import { PLANNER_VERSION } from '../../planning/contracts/shorts-plan-data';
 import { shortenText } from '../../render/text/text-layout';
 import { isAbort, raceAbort, throwIfAborted } from '../../shared/abort';
 import { CodedError } from '../../shared/coded-error';
-import { sameOriginalBytes } from '../../speech/transcript/transcript-cache';
 import { LONGEST_SECONDS } from '../../timeline/times';
 import { changeJob, noteJob, resumeJob, startJob } from '../core/current-job';
 import { whileLocked } from '../core/panel-lock';
 import { jobOf, type PanelState, type PlanSettings, sourceOf } from '../core/state';
-import { loadBatchSource } from '../job/batch-store';
 import { planningProgressView } from '../job/planning-progress';
 import { errorMessage, withFailure } from '../job/production-messages';
 import { knownHints } from './hints';
+import { jobOfSource } from './source';
 import { knownTranscript, showStatus, transcribe } from './transcript';
 
 /**
@@ -89,16 +88,11 @@ async function beginJob(state: PanelState, settings: PlanSettings): Promise<void
 
 /** Finds the job of this very source that never got its clips: what was recognised for it can be hours of work. */
 async function unplannedJob(state: PanelState, settings: PlanSettings): Promise<BatchSession | undefined> {
-  const { batch, history, sourceDuration } = state;
+  const { batch, history } = state;
   if (batch) return batch.clips.length ? undefined : batch;
-  const isLike = ({ clips, aiLanguage, duration }: BatchSession) =>
-    !clips.length && aiLanguage === settings.language && Math.abs(duration - sourceDuration) < 0.1;
-  const jobs = history.filter(isLike);
+  const jobs = history.filter(({ clips, aiLanguage }) => !clips.length && aiLanguage === settings.language);
   const same = jobs.filter(job => sameBatchSettings(job, settings));
-  for (const job of new Set([...same, ...jobs])) {
-    if (await sameOriginalBytes(sourceOf(state), await loadBatchSource(job.id))) return job;
-  }
-  return undefined;
+  return jobOfSource(state, new Set([...same, ...jobs]));
 }
 
 async function enterPlanning(state: PanelState, message: string): Promise<void> {

@@ -10,11 +10,11 @@ import { onAbort } from '../../shared/abort';
 import { chooseFiles } from '../../shared/choose-files';
 import { CodedError, codeOf } from '../../shared/coded-error';
 import { withoutExtension } from '../../shared/text';
-import { storedTranscriptCaches } from '../../speech/transcript/transcript-cache';
+import { sameOriginalBytes, storedTranscriptCaches } from '../../speech/transcript/transcript-cache';
 import { createManualBatch } from '../../timeline/manual-clips';
 import { deleteJob, leaveJob, noteJob, openJob, startJob } from '../core/current-job';
 import { perform, whileLocked } from '../core/panel-lock';
-import { isClosed, locked, type PanelState } from '../core/state';
+import { isClosed, locked, type PanelState, sourceOf } from '../core/state';
 import { resetInterruptedBatch } from '../job/batch-plan';
 import { listBatches, loadBatch, loadBatchSource } from '../job/batch-store';
 import { SOURCE_MISSING, userError } from '../job/production-messages';
@@ -75,6 +75,15 @@ async function earlierTranscripts(
     console.warn('The transcripts of earlier jobs could not be read.', error);
     return {};
   });
+}
+
+/** Finds the first of these jobs that has the connected video as its source. */
+export async function jobOfSource(state: PanelState, jobs: Iterable<BatchSession>): Promise<BatchSession | undefined> {
+  for (const job of jobs) {
+    const isAsLong = Math.abs(job.duration - state.sourceDuration) < 0.1;
+    if (isAsLong && (await sameOriginalBytes(sourceOf(state), await loadBatchSource(job.id)))) return job;
+  }
+  return undefined;
 }
 
 /** Asks where the source comes from: a kept original, an earlier job, or a folder of the phone. */

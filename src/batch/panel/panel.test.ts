@@ -151,6 +151,21 @@ test('a production that ended with the app stands where it was, and offers to go
   }
 });
 
+test('shorts that were being made are not made twice when the creator comes back by the way of the first time', async () => {
+  const before = (await listBatches()).length;
+  const request = { source: await talk(), youtubeId: featured.talk, count: 2 };
+  record.mockResolvedValueOnce(0).mockImplementationOnce(untilStopped);
+  void openPanel({ ...request, autoCreate: true }).started;
+  await expect.poll(() => record.mock.calls.length).toBe(2);
+  await pressAction('close');
+  const { started, toast } = openPanel(request);
+  await started;
+  await press('#batch-submit');
+  await expect.poll(() => toast.mock.lastCall).toEqual(['완성 영상을 모두 저장했어요.']);
+  expect(record).toHaveBeenCalledTimes(3);
+  expect(await listBatches()).toHaveLength(before + 1);
+});
+
 test('a panel that comes when the creator has gone on to another page stays away', async () => {
   const route = vi.fn<() => Route>().mockReturnValueOnce('home').mockReturnValue('saved');
   const onPanelClose = vi.fn();
