@@ -39,7 +39,7 @@ export function chromiumPlaces(platform, environment) {
 }
 
 /** @param {string} path */
-function isExecutable(path) {
+export function isExecutable(path) {
   try {
     accessSync(path, constants.X_OK);
     return true;

@@ -1,7 +1,7 @@
 import { execFileSync } from 'node:child_process';
 import { createHash } from 'node:crypto';
 import { readFileSync, writeFileSync } from 'node:fs';
-import { findChromium } from './chromium.mjs';
+import { findChromium, isExecutable } from './chromium.mjs';
 
 const installed = 'node_modules/.installed-lock';
 
@@ -16,12 +16,20 @@ export function installPackages() {
 
 /** Sees to a browser for the tests. Where there is none, it comes from Debian's packages or from those who make Playwright. */
 export function provideChromium() {
+  const { CHROMIUM } = process.env;
+  if (CHROMIUM && !isExecutable(CHROMIUM)) {
+    throw new Error(`The environment variable CHROMIUM names "${CHROMIUM}", where no program is.`);
+  }
   if (findChromium()) return;
   if (process.platform === 'linux' && process.getuid?.() === 0 && read('/etc/debian_version')) {
     console.log('Installing Chromium …');
-    run('apt-get', ['update', '-q']);
-    // The font is for screenshots; tests bring their own.
-    run('apt-get', ['install', '-y', '-q', 'chromium', 'fonts-noto-color-emoji']);
+    try {
+      run('apt-get', ['update', '-q']);
+      // The font is for screenshots; tests bring their own.
+      run('apt-get', ['install', '-y', '-q', 'chromium', 'fonts-noto-color-emoji']);
+    } catch {
+      // It has said why itself, and there is another way.
+    }
     if (findChromium()) return;
   }
   try {
