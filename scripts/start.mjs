@@ -5,18 +5,13 @@ import { parseArgs } from 'node:util';
 import { fetchModels } from './models.mjs';
 import { installPackages } from './ready.mjs';
 
+const { phone: inPhone, simulated, port } = readOptions();
 installPackages();
 const { build, createServer, preview, runnerImport } = await import('vite');
 
-const choices = /** @type {const} */ ({
-  phone: { type: 'boolean', default: false },
-  simulated: { type: 'boolean', default: false },
-  port: { type: 'string' },
-});
-const { phone: inPhone, simulated, port } = parseArgs({ options: choices }).values;
 const isSimulated = inPhone || simulated;
 /** The browser keeps the projects of each port apart: the studio never moves to another by itself. */
-const place = { ...(port && { port: Number(port) }), strictPort: true };
+const place = { ...(port && { port }), strictPort: true };
 const mode = isSimulated ? 'simulated' : 'production';
 // A build that knows the stand-ins must never lie where the one that ships is looked for.
 const outDir = isSimulated ? '.cache/simulated' : 'dist';
@@ -43,7 +38,28 @@ try {
     },
   });
 } catch (error) {
-  console.warn('Speech recognition has to wait for its models.', error instanceof Error ? error.message : error);
+  const { message, cause } = error instanceof Error ? error : new Error(String(error));
+  const reason = cause instanceof Error ? `${message}: ${cause.message}` : message;
+  console.warn(`Speech recognition has to wait for its models, which the next start asks for again (${reason}).`);
+}
+
+function readOptions() {
+  const options = /** @type {const} */ ({
+    phone: { type: 'boolean', default: false },
+    simulated: { type: 'boolean', default: false },
+    port: { type: 'string' },
+  });
+  try {
+    const { port, ...choices } = parseArgs({ options }).values;
+    const number = port === undefined ? undefined : Number(port);
+    if (number === undefined || (Number.isInteger(number) && number > 0 && number < 65536))
+      return { ...choices, port: number };
+    throw new Error(`"${port}" is no port`);
+  } catch (error) {
+    // npm keeps them to itself unless two dashes stand before them.
+    console.error(`${error instanceof Error && error.message}. Write options like this: npm start -- --port 5180`);
+    process.exit(1);
+  }
 }
 
 async function openStandIns() {
