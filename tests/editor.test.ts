@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { editVideo, newVisitor, openStudio, pickVideo } from './app';
+import { editVideo, newVisitor, openStudio, pickVideo, told } from './app';
 
 test('a picked video opens in the editor, and what is written there outlives a browser that closes', async () => {
   const page = await openStudio(await newVisitor());
@@ -28,4 +28,23 @@ test('a picked video gives its card a picture; a file without one is refused', a
   await pickVideo(page, 'src/render/recording/test-sources/no-picture.mp4');
   await expect.poll(() => page.innerText('#toast')).toBe('영상을 재생할 수 없어요. 다른 형식의 파일을 선택해주세요.');
   expect(await page.isDisabled('.editor-bottom [data-edit="export"]')).toBe(true);
+});
+
+test('a font that could not be fetched is asked for again', async () => {
+  const page = await openStudio(await newVisitor());
+  await editVideo(page, 'public/assets/sample.mp4');
+  await page.click('#editor [data-tab="caption"]');
+  await page.route('**/*.woff2', route => route.abort());
+  await page.fill('#edit-headline', '뷁');
+  await page.click('#editor [data-tab="text"]');
+  const chooseFont = (font: string) => page.click(`[data-caption-font-chip="${font}"]`);
+  await chooseFont('hand');
+  await told(page, '선택한 글꼴을 불러오지 못했어요.');
+
+  await page.unroute('**/*.woff2');
+  await chooseFont('gothic');
+  const isThere = (font: string) => page.evaluate(font => document.fonts.check(font, '뷁'), `700 24px ${font}`);
+  await expect.poll(() => isThere('Pretendard')).toBe(true);
+  await chooseFont('hand');
+  await expect.poll(() => isThere('TrevaskHand')).toBe(true);
 });

@@ -1,4 +1,5 @@
 import { displayTextProject } from '../../language/display-projection';
+import { loadFont } from '../../render/text/font-faces';
 import { ensureTextFonts } from '../../render/text/text-settings';
 import { rankCardFamily, rankCardSettings } from '../model/cards-data';
 import { type RankingProject, type RankingRow, rankingRows } from '../model/project-data';
@@ -25,32 +26,8 @@ function lettersOf(project: RankingProject): string {
 export async function loadCardFont(project: RankingProject): Promise<void> {
   const family = rankCardFamily(rankCardSettings(project).font);
   const sample = `Ranking 12345 한글${lettersOf(project)}`;
-  const load = () => document.fonts.load(`800 24px ${family}`, sample);
-  const faces = await load().catch(() => {
-    declareAnew(family);
-    return load().catch(() => []);
-  });
-  if (!faces.length) throw new Error('순위 화면 글꼴을 불러오지 못했어요. 다시 시도해주세요.');
-}
-
-/** A browser never asks again for a face that has failed once. One that is declared anew is another face. */
-function declareAnew(family: string): void {
-  for (const sheet of document.styleSheets) {
-    for (const [index, rule] of readableRules(sheet).entries()) {
-      if (!(rule instanceof CSSFontFaceRule) || !rule.style.getPropertyValue('font-family').includes(family)) continue;
-      const { cssText } = rule;
-      sheet.deleteRule(index);
-      sheet.insertRule(cssText, index);
-    }
-  }
-}
-
-/** Nobody may look into a sheet that comes from elsewhere, as from an extension of the browser. */
-function readableRules(sheet: CSSStyleSheet): CSSRule[] {
-  try {
-    return [...sheet.cssRules];
-  } catch {
-    return [];
+  if (!(await loadFont(`800 24px ${family}`, sample))) {
+    throw new Error('순위 화면 글꼴을 불러오지 못했어요. 다시 시도해주세요.');
   }
 }
 

@@ -11,6 +11,7 @@ import {
 } from '../../model/look';
 import type { Project } from '../../model/project';
 import { isRecord } from '../../shared/text';
+import { loadFont } from './font-faces';
 import { bounded, textBoxes } from './text-boxes';
 import { clearHeadingCache } from './text-layout';
 
@@ -100,14 +101,15 @@ export async function ensureTextFonts(project: StyledText, more?: unknown): Prom
   const { headlineFont, captionFont } = projectTextSettings(project);
   const letters = [...new Set(JSON.stringify([OWN_WORDS, captionPreset(project.style), project, more]))].join('');
   const fonts = new Set<TextFontId>(['gothic', headlineFont, captionFont]);
-  await Promise.all([...fonts].map(id => loadFont(id, letters)));
+  await Promise.all([...fonts].map(id => loadTextFont(id, letters)));
   await document.fonts.ready;
   clearHeadingCache();
 }
 
 /** One file holds every weight of a face. */
-async function loadFont(id: TextFontId, letters: string): Promise<void> {
+async function loadTextFont(id: TextFontId, letters: string): Promise<void> {
   const [family] = textFont(id).split(',');
-  const faces = await document.fonts.load(`700 24px ${family}`, letters).catch(() => []);
-  if (!faces.length) throw new Error('선택한 글꼴을 불러오지 못했어요. 앱을 다시 열어주세요.');
+  if (!(await loadFont(`700 24px ${family}`, letters))) {
+    throw new Error('선택한 글꼴을 불러오지 못했어요. 앱을 다시 열어주세요.');
+  }
 }
