@@ -3,6 +3,7 @@ import {
   MUSIC_PHRASE_PRESETS,
   MUSIC_PREROLL_PRESETS,
   resolveMusicPhraseMeta,
+  type SecondsPreset,
 } from '../copy/music-settings';
 import type { Recommendation, RecommendationCue } from '../model/recommendation';
 import { SEGMENT_LEVEL_PRESETS, segmentLevelSamplePair } from '../render/frame/segment-levels';
@@ -99,24 +100,29 @@ function tuningView({ music }: Trimmer, shortLabel: string): Markup {
       }
     </div>
     <p>⏱ ${shortLabel} 길이 <b>${targetDuration}초</b></p>
-    <div class="rec-chips">
-      <button type="button" data-rec-music-len-step="-2" title="노래 구간 길이 2초 줄이기">-2초</button>
-      ${MUSIC_DURATION_PRESETS.map(
-        ({ seconds, label, desc }) =>
-          html`<button type="button" data-rec-music-len="${seconds}" title="${desc}" ${pressed(Math.abs(targetDuration - seconds) < 0.3)}>${label}</button>`,
-      )}
-      <button type="button" data-rec-music-len-step="2" title="노래 구간 길이 2초 늘리기">+2초</button>
-    </div>
+    ${lengthChips('노래 구간 길이', MUSIC_DURATION_PRESETS, targetDuration, 'data-rec-music-len', 'data-rec-music-len-step', 2)}
     <p>🎸 빌드업 프리롤 <b>${preRoll ? `${preRoll}초` : '0초(바로 후렴)'}</b></p>
-    <div class="rec-chips">
-      <button type="button" data-rec-music-pre-step="-0.5" title="프리롤 0.5초 줄이기">-0.5초</button>
-      ${MUSIC_PREROLL_PRESETS.map(
-        ({ seconds, label, desc }) =>
-          html`<button type="button" data-rec-music-preroll="${seconds}" title="${desc}" ${pressed(Math.abs(preRoll - seconds) < 0.2)}>${label}</button>`,
-      )}
-      <button type="button" data-rec-music-pre-step="0.5" title="프리롤 0.5초 늘리기">+0.5초</button>
-    </div>
+    ${lengthChips('프리롤', MUSIC_PREROLL_PRESETS, preRoll, 'data-rec-music-preroll', 'data-rec-music-pre-step', 0.5)}
   </div>`;
+}
+
+/** Usual lengths to choose from, between a button that takes `step` seconds off and one that adds them. */
+function lengthChips(
+  name: string,
+  presets: readonly SecondsPreset[],
+  seconds: number,
+  hook: string,
+  stepHook: string,
+  step: number,
+): Markup {
+  return html`<div class="rec-chips">
+      <button type="button" ${stepHook}="${-step}" title="${name} ${step}초 줄이기">-${step}초</button>
+      ${presets.map(
+        preset =>
+          html`<button type="button" ${hook}="${preset.seconds}" title="${preset.desc}" ${pressed(Math.abs(seconds - preset.seconds) < 0.25)}>${preset.label}</button>`,
+      )}
+      <button type="button" ${stepHook}="${step}" title="${name} ${step}초 늘리기">+${step}초</button>
+    </div>`;
 }
 
 /** The empty frame of a card: its marks change while the range is dragged, its content doesn't. */
