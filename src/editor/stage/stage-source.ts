@@ -38,6 +38,7 @@ export async function receiveSource(editor: EditorState, video: HTMLVideoElement
 function takeSource(editor: EditorState, video: HTMLVideoElement, duration: number): void {
   const { p } = editor;
   editor.frame.style.setProperty('--picture', String(video.videoWidth / video.videoHeight));
+  editor.dialog.classList.toggle('upright-source', video.videoHeight > video.videoWidth);
   editor.duration = duration;
   editor.ready = true;
   editor.wasReady = true;

@@ -161,3 +161,14 @@ test('the player lies where the file has the picture', async () => {
     }
   }
 });
+
+test('while a range is chosen all of an upright picture is in sight', async () => {
+  const video = await openStage();
+  editor.dialog.classList.add('trim-adjusting');
+  editor.dialog.style.setProperty('--strip-height', '200px');
+  editor.frame.style.setProperty('--picture', '0.5625');
+  const { top, bottom } = editor.frame.getBoundingClientRect();
+  const player = video.getBoundingClientRect();
+  expect(player.height).toBeCloseTo(200, 1);
+  expect([player.top, player.bottom]).toEqual([top, bottom]);
+});
