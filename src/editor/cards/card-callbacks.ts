@@ -50,7 +50,7 @@ export function cardCallbacks(editor: EditorState): Required<RecommendationCallb
     onToggleRecommendation: (_, isTicked, checked) => tick(editor, checked, isTicked),
     onSelectAllRecommendations(_, checked) {
       // The clip stays where it is, so a previewed card stays its card.
-      editor.selectedWaveRecs = checked;
+      setTicks(editor, checked, editor.previewedCard);
       joinTickedCards(editor);
       changedInPlace(editor, 'range');
     },
@@ -148,8 +148,7 @@ function previewCard(editor: EditorState, index: number, checked: number[]): voi
   const { p, duration } = editor;
   const card = cardAt(editor, index);
   if (!card || !isStageFree(editor)) return;
-  setTicks(editor, checked);
-  editor.previewedCard = card;
+  setTicks(editor, checked, card);
   listenToStage(editor);
   editor.activeCopyTarget = targetOf(editor, index);
   // A collected range that plays the card is heard as the creator has made it.

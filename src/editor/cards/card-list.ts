@@ -41,10 +41,9 @@ export function cardBesideClip(editor: EditorState): number {
   return isClip ? -1 : index;
 }
 
-/** Ticks these cards and no others. The texts of the clip follow the ticks again, not a card that was previewed. */
-export function setTicks(editor: EditorState, places: number[]): void {
-  editor.selectedWaveRecs = places;
-  editor.previewedCard = undefined;
+/** Ticks these cards and no others. The texts of the clip follow the ticks again, unless a previewed card is the clip. */
+export function setTicks(editor: EditorState, selectedWaveRecs: number[], previewedCard?: Recommendation): void {
+  Object.assign(editor, { selectedWaveRecs, previewedCard } satisfies Partial<EditorState>);
 }
 
 /** The target under which a card's texts are edited. Those of an only card are the clip's. */

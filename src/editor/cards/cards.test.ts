@@ -14,7 +14,7 @@ import { trimSession } from '../trim/trim-session';
 import { cardToClip } from './apply-card';
 import { cardCallbacks } from './card-callbacks';
 import { buildSegmentCopyList, ensureAllWaveRecCopies, ensureWaveRecCopy } from './card-copy';
-import { cardBesideClip } from './card-list';
+import { cardBesideClip, setTicks } from './card-list';
 import { recommendations } from './card-state';
 import { sourceTitleHint } from './source-facts';
 
@@ -134,10 +134,10 @@ test('choosing a card can be undone, and leaves collected ranges and combined cl
   expect(editor.p.headline).toBe('내 제목');
   expect(editor.selectedWaveRecs).toEqual([0]);
 
-  editor.selectedWaveRecs = [0, 1];
+  setTicks(editor, [0, 1]);
   editor.selectCopyTarget('rec:1');
   expect(editor.p.segmentCopy?.map(({ headline }) => headline)).toEqual(['제목 30', '제목 100']);
-  editor.selectedWaveRecs = [0];
+  setTicks(editor, [0]);
   editor.manualSelections = [
     { selectionId: 'a', start: 30, end: 50, caption: '', style: '', ratio: '9:16', fit: 'cover' },
   ];
@@ -199,7 +199,7 @@ test('a text goes to its card, and to the clip when the card is the only ticked 
   expect(editor.waveRecommendations[1]).toMatchObject({ headline: '직접 쓴 제목', headlineEdited: true });
   expect(editor.p.headline).toBe('직접 쓴 제목');
 
-  editor.selectedWaveRecs = [0, 1];
+  setTicks(editor, [0, 1]);
   // Only the switch was pressed: the commentary comes along, and remains one that was written by rule.
   editor.applyCopyPatchToActiveTarget({ showReinterpretation: false, reinterpretationNote: '해설 100' });
   expect(editor.waveRecommendations[1]).toMatchObject({ showReinterpretation: false, reinterpretationEdited: false });
@@ -338,7 +338,7 @@ test('a ticked card has a button of its own while the main one makes another par
   expect(beside()).toBe(-1);
   Object.assign(editor.p, { start: 200, end: 210 });
   expect(beside()).toBe(1);
-  editor.selectedWaveRecs = [0, 1];
+  setTicks(editor, [0, 1]);
   expect(beside()).toBe(-1);
   expect(cardBesideClip(openCards({}, { start: 0, end: 10, status: 'done' }))).toBe(-1);
 });

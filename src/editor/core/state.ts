@@ -214,8 +214,8 @@ export interface Recommending {
   waveRecommendations: Recommendation[];
   /** Cards that the creator has worked on and that aren't in the list now, because fewer or others are wanted. */
   cardsAside?: Recommendation[];
-  /** The places of the ticked cards. */
-  selectedWaveRecs: number[];
+  /** The places of the ticked cards. Only `setTicks` changes them. */
+  readonly selectedWaveRecs: number[];
   /** The places of the cards whose lines are open. */
   expandedWaveRecs: Set<number>;
   waveRecStatus: string;
@@ -225,8 +225,8 @@ export interface Recommending {
   fullPeaksScanned: boolean;
   fullWaveformPeaks?: Float32Array;
   activeCopyTarget: CopyTargetId;
-  /** The card that a preview has made the clip. A preview doesn't move the tick. */
-  previewedCard?: Recommendation;
+  /** The card that a preview has made the clip. A preview doesn't move the tick. Only `setTicks` changes it. */
+  readonly previewedCard?: Recommendation;
   /** The card that last became the clip. The range may have left it since: `clipCard` knows. */
   madeFrom?: Recommendation;
 }

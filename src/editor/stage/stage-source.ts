@@ -9,7 +9,7 @@ import { sanitizeProjectCuts } from '../../timeline/tidy-cuts';
 import { clamp, thousandth } from '../../timeline/times';
 import { trimSnapshot } from '../../timeline/trim-history';
 import { syncAutoReinterpretation } from '../cards/card-copy';
-import { clipCard, defaultRecIndex, hasSavedTrimEdits, loneCard } from '../cards/card-list';
+import { chooseCard, clipCard, defaultRecIndex, hasSavedTrimEdits, loneCard, setTicks } from '../cards/card-list';
 import { LONG_SOURCE, takeFirstSubtitles } from '../cards/card-search';
 import { cleanTranscriptCues } from '../cards/cue-data';
 import { fillIn, isPlannedClip } from '../cards/fill-in';
@@ -72,7 +72,7 @@ function completeClip(editor: EditorState): void {
     editor.waveView = { start: 0, end: duration };
     if (best) {
       editor.applyCard(best, { headline: false, commentary: false, cues: !p.subtitleCues?.length });
-      editor.selectedWaveRecs = [editor.waveRecommendations.indexOf(best)];
+      chooseCard(editor, editor.waveRecommendations.indexOf(best));
     }
   }
   takeSubtitles(editor);
@@ -98,9 +98,8 @@ function takeRecommendations(editor: EditorState): Recommendation | undefined {
   const cards = editor.waveRecommendations;
   if (cards.length) {
     const ticked = editor.selectedWaveRecs.filter(index => cards[index]);
-    editor.selectedWaveRecs = ticked.length ? ticked : [defaultRecIndex(editor)];
     // The clip may have been made from a card that was only listened to.
-    editor.previewedCard = clipCard(editor);
+    setTicks(editor, ticked.length ? ticked : [defaultRecIndex(editor)], clipCard(editor));
     const card = loneCard(editor);
     if (cards.length > 1 && card >= 0) editor.activeCopyTarget = `rec:${card}`;
     editor.waveRecStatus = `편집 중이던 추천구간 ${cards.length}개를 이어서 조정합니다`;

@@ -1,8 +1,9 @@
 import { afterEach, expect, test, vi } from 'vitest';
 import { captionPreset } from '../../model/caption-presets';
-import type { Recommendation } from '../../model/recommendation';
+import { testCard } from '../../recommend/testing';
 import { layoutVideoBox } from '../../render/frame/layout-design';
 import { drawVideo } from '../../render/picture/canvas-renderer';
+import { loneCard } from '../cards/card-list';
 import type { Editable } from '../core/context';
 import type { EditorState } from '../core/state';
 import { testEditor } from '../testing';
@@ -109,11 +110,14 @@ test('the range is brought into the source, and stays when the source is loaded 
 });
 
 test('a range that nobody has chosen moves to the best card', async () => {
-  const card = { start: 12, end: 20, headline: '가장 좋은 곳', cues: [] } as unknown as Recommendation;
-  const cards = { waveRecommendations: [card], context: { recommendMode: true } as EditorState['context'] };
+  const card = testCard(12, 20, { headline: '가장 좋은 곳' });
+  // The range of a new project is this card's by chance.
+  const opening = testCard(0, 10);
+  const cards = { waveRecommendations: [card, opening], context: { recommendMode: true } as EditorState['context'] };
   await openStage({ headline: '그리고.' }, cards);
   expect(editor.applyCard).toHaveBeenCalledWith(card, expect.objectContaining({ headline: false }));
   expect(editor.p.headline).toBe('가장 좋은 곳');
+  expect(loneCard(editor)).toBe(0);
   await openStage({ headline: '그리고 아무도 없었다', _subtitlesUserEdited: true }, cards);
   expect(editor.applyCard).not.toHaveBeenCalled();
   expect(editor.p.headline).toBe('그리고 아무도 없었다');
