@@ -5,7 +5,11 @@ import type { BatchServices, WorkflowServices } from '../../src/model/neighbours
 import type { WorkflowDraft } from '../../src/model/workflow';
 
 let phone = installPhone();
-const { countOf, job, press, pressAction, says, shown, testLibrary, textOf, willChoose } = await import('./testing');
+const { countOf, job, press, pressAction, project, says, shown, testLibrary, textOf, willChoose } = await import(
+  './testing'
+);
+const { newEditorOutput } = await import('../../src/editor/export/output-data');
+const { storeEditorOutput } = await import('../../src/editor/export/outputs');
 const { addSavedVideo, deleteSavedVideo, listSavedVideos } = await import('../../src/bridge/output');
 const { host, services, rooms, toasts, toasted, visit, reset } = testLibrary();
 
@@ -135,6 +139,23 @@ test('an original is played or missed, and its link is saved', async () => {
   await toasted('폰에 보관된 원본을 찾지 못했어요. 유튜브 원본 링크를 확인해주세요.');
   await press('[data-original-inspect="bookmark"]');
   await says('#main', '보관한 유튜브 링크 1개');
+});
+
+test('a short from the editor leads to its project and its original, and brings its texts to the upload step', async () => {
+  const made = await host.saveProjectWithVideo(project({ title: '시장', headline: '만 원의 장보기' }), film);
+  const output = newEditorOutput(made, { kind: 'project', projectId: made.id }, film, '시장.webm', 5);
+  await storeEditorOutput({ ...output, saved: true, media: { kind: 'export', id: '3', name: '시장.webm' } });
+  host.saveProject({ ...made, headline: '다음 편' });
+  await openWith(3);
+  await press('[data-saved-video-edit="3"]');
+  await expect.poll(() => vi.mocked(host.launchEditor).mock.lastCall?.[0]).toMatchObject({ headline: '다음 편' });
+  await press('[data-saved-video-original="3"]');
+  await press('[data-original-inspect="play"]');
+  await says('.video-viewer h2', '원본 · 시장');
+  (await shown<HTMLDialogElement>('.video-viewer')).close();
+  host.closeSheet();
+  await press('[data-saved-video-upload="3"]');
+  await expect.poll(() => sendToUpload.mock.lastCall).toMatchObject([{ project: { headline: '만 원의 장보기' } }]);
 });
 
 test('a copy goes where the creator wants it, and the answer for a lost file is no video', async () => {

@@ -18,13 +18,14 @@ function outputOf(projectId: string, more: Partial<EditorOutput> = {}): EditorOu
   return { ...output, createdAt: created, ...more };
 }
 
-async function storedIds(): Promise<unknown[]> {
+/** The outputs whose files are still there. */
+async function keptFiles(): Promise<Set<string>> {
   const opened = indexedDB.open('kovimbra-editor-outputs');
   await new Promise(resolve => opened.addEventListener('success', resolve));
-  const keys = opened.result.transaction('outputs').objectStore('outputs').getAllKeys();
-  await new Promise(resolve => keys.addEventListener('success', resolve));
+  const all: IDBRequest<EditorOutput[]> = opened.result.transaction('outputs').objectStore('outputs').getAll();
+  await new Promise(resolve => all.addEventListener('success', resolve));
   opened.result.close();
-  return keys.result;
+  return new Set(all.result.filter(({ blob }) => blob.size).map(({ id }) => id));
 }
 
 test('the newest output of an owner is found again, and saved older ones make room', async () => {
@@ -34,7 +35,7 @@ test('the newest output of an owner is found again, and saved older ones make ro
 
   expect(await latestEditorOutput(newest.owner)).toMatchObject({ id: newest.id, blob: { size: 4 } });
   expect(await latestEditorOutput({ kind: 'project', projectId: 'nobody' })).toBeUndefined();
-  expect(new Set(await storedIds())).toEqual(new Set([unsaved.id, newest.id, other.id]));
+  expect(await keptFiles()).toEqual(new Set([unsaved.id, newest.id, other.id]));
 
   // A full device: only now do outputs go that were never saved.
   const put = vi.spyOn(IDBObjectStore.prototype, 'put').mockImplementationOnce(() => {
@@ -43,7 +44,7 @@ test('the newest output of an owner is found again, and saved older ones make ro
   const last = outputOf('b');
   await storeEditorOutput(last);
   put.mockRestore();
-  expect(new Set(await storedIds())).toEqual(new Set([newest.id, last.id]));
+  expect(await keptFiles()).toEqual(new Set([newest.id, last.id]));
 });
 
 function saveSteps(output: EditorOutput) {
@@ -56,11 +57,16 @@ function saveSteps(output: EditorOutput) {
   };
 }
 
-test('a file that was saved to the device leads back to its project', async () => {
-  const media = { kind: 'export', id: 'saved-1', name: '영상.webm' } as const;
-  for (const output of [outputOf('other'), outputOf('mine', { saved: true, media })]) await storeEditorOutput(output);
-  expect(await projectOfExport('saved-1')).toBe('mine');
-  expect(await projectOfExport('saved-2')).toBeUndefined();
+test('every file that was saved to the device leads back to its project, also once newer ones were made', async () => {
+  const savedAs = (id: string, headline: string): EditorOutput => {
+    const output = outputOf('mine', { saved: true, linked: true, media: { kind: 'export', id, name: '영상.webm' } });
+    return { ...output, snapshot: { ...output.snapshot, headline } };
+  };
+  for (const output of [savedAs('1', '첫 편'), savedAs('2', '둘째 편'), outputOf('mine')])
+    await storeEditorOutput(output);
+  expect(await projectOfExport('1')).toMatchObject({ id: testEditor().p.id, headline: '첫 편' });
+  expect(await projectOfExport('2')).toMatchObject({ headline: '둘째 편' });
+  expect(await projectOfExport('3')).toBeUndefined();
 });
 
 test('two presses write one file, with the request id stored before and the receipt after', async () => {

@@ -1,11 +1,13 @@
-import type { DBSchema } from 'idb';
+import type { DBSchema, IDBPCursorWithValue } from 'idb';
 import { createReceipts, type SaveOutcome, type SaveSteps } from '../../bridge/receipts';
 import type { EditorOutput, OutputOwner } from '../../model/editor-output';
 import { exportIdOf } from '../../model/export-media';
+import type { Project } from '../../model/project';
 import { editorOwnerKey } from '../../model/render-key';
 import { onDeviceDatabase, transact } from '../../shared/database';
 
-// Finished exports. They stay on the device, file and all, until the creator has saved them and made newer ones.
+// Finished exports. They stay on the device, file and all, until the creator has saved them and made newer ones. The
+// record of a saved one outlives its file: it leads from the video in the library back to the project.
 
 interface OutputsSchema extends DBSchema {
   outputs: { key: string; value: EditorOutput; indexes: { ownerCreated: [ownerKey: string, createdAt: number] } };
@@ -23,11 +25,12 @@ const NO_ROOM = '완성본 보관 공간을 확인해주세요.';
  */
 export async function storeEditorOutput(output: EditorOutput): Promise<void> {
   await put(output).catch(async () => {
-    await dropOutdated(() => true);
+    // Where nothing fits, a record could not be written without its file either.
+    await makeRoom(outdated => outdated.delete());
     await put(output);
   });
   // The output is stored, whatever becomes of the others.
-  await dropOutdated(({ saved, linked }) => Boolean(saved && linked)).catch(() => undefined);
+  await makeRoom(dropSavedFile).catch(() => undefined);
 }
 
 async function put(output: EditorOutput): Promise<void> {
@@ -41,19 +44,28 @@ async function put(output: EditorOutput): Promise<void> {
   );
 }
 
-/** Deletes the dispensable outputs that aren't their owner's newest: only the newest can be opened. */
-async function dropOutdated(isDispensable: (output: EditorOutput) => boolean): Promise<void> {
+type OutputCursor = IDBPCursorWithValue<OutputsSchema, ['outputs'], 'outputs', 'ownerCreated', 'readwrite'>;
+
+/** Runs `drop` on each output that still has its file and isn't its owner's newest: only the newest can be opened. */
+async function makeRoom(drop: (outdated: OutputCursor) => unknown): Promise<void> {
   const database = await openOutputs();
   await transact(database, ['outputs'], 'readwrite', async transaction => {
-    const outputs = transaction.objectStore('outputs');
     let owner = '';
-    let next = await outputs.index('ownerCreated').openCursor(null, 'prev');
+    let next = await transaction.objectStore('outputs').index('ownerCreated').openCursor(null, 'prev');
     while (next) {
-      if (next.value.ownerKey === owner && isDispensable(next.value)) await next.delete();
-      owner = next.value.ownerKey;
+      const { ownerKey, blob } = next.value;
+      if (ownerKey === owner && blob.size) await drop(next);
+      owner = ownerKey;
       next = await next.continue();
     }
   });
+}
+
+async function dropSavedFile(outdated: OutputCursor): Promise<void> {
+  const { saved, linked, snapshot, ...output } = outdated.value;
+  if (!saved || !linked) return;
+  const { poster, recommendations, sourceTranscript, ...work } = snapshot;
+  await outdated.update({ ...output, saved, linked, snapshot: work, blob: new Blob() });
 }
 
 /** Removes the finished files of one project, or of all. Those of batch clips stay with their jobs. */
@@ -77,14 +89,10 @@ export async function latestEditorOutput(owner: OutputOwner): Promise<EditorOutp
   return newest?.value;
 }
 
-/** The project whose finished file was saved under this id, as long as that is its newest. */
-export async function projectOfExport(id: string): Promise<string | undefined> {
-  const { store } = (await openOutputs()).transaction('outputs');
-  for (let next = await store.openCursor(); next; next = await next.continue()) {
-    const { owner, media } = next.value;
-    if (owner.kind === 'project' && exportIdOf(media) === id) return owner.projectId;
-  }
-  return undefined;
+/** The project behind a finished file that was saved under this id, as it was when the file was made. */
+export async function projectOfExport(id: string): Promise<Project | undefined> {
+  const outputs = await (await openOutputs()).getAll('outputs');
+  return outputs.find(({ owner, media }) => owner.kind === 'project' && exportIdOf(media) === id)?.snapshot;
 }
 
 export type EditorSave = SaveOutcome<EditorOutput>;

@@ -2,17 +2,16 @@ import { openNativeVideo } from '../../bridge/native-files';
 import { savedVideoSource } from '../../bridge/output';
 import { isNative } from '../../bridge/plugins';
 import { openVideoViewer, type ViewerAction } from '../../dialogs/video-viewer';
-import { projectOfExport } from '../../editor/export/outputs';
 import type { ShortsBatchRequest } from '../../model/batch-maker';
 import { newEditingPlanContext } from '../../model/editing-plan';
 import { type SavedVideo, withoutStamp } from '../../model/export-media';
-import type { Project } from '../../model/project';
 import { html } from '../../shared/html';
 import { icon } from '../../shared/icons';
 import type { RoomHost } from '../../shared/room';
 import { completedVideoEditTarget } from './originals-data';
 import { showCompletedOriginal } from './originals-ui';
 import { sendSavedVideoToUpload } from './upload-ui';
+import { projectBehind } from './work-behind';
 
 // Playing a finished video, and taking it back into the tool that made it.
 
@@ -78,14 +77,6 @@ export async function editSavedVideo(
       ? { ...newEditingPlanContext(batch, clip), source }
       : { batchId: batch.id, editClipId: clip.id, editCaptions: mode === 'captions', directEditOnly: true };
   await maker.openShortsBatch({ ...request, onPanelClose: ({ navigatedAway }) => navigatedAway || onReturn?.() });
-}
-
-/** The project that a video was imported as, or that it was made from. */
-async function projectBehind(host: RoomHost, videoId: string): Promise<Project | undefined> {
-  const imported = host.projects().find(({ importedAs }) => importedAs === videoId);
-  if (imported) return imported;
-  const projectId = await projectOfExport(videoId);
-  return host.projects().find(({ id }) => id === projectId);
 }
 
 function workNotFoundSheet(host: RoomHost): void {

@@ -6,10 +6,10 @@ import { followAbort, onAbort } from '../../shared/abort';
 import { patchMarkup } from '../../shared/patch';
 import { COVERS, type RoomHost } from '../../shared/room';
 import { savedView, VIDEO_PAGE } from '../core/saved-view';
-import { listBatches, rankingSavedMediaIds } from './jobs-and-rankings';
 import { completedVideosPanel, type FinishedList } from './list-ui';
 import { mountSavedOriginalInfo } from './original-info-ui';
 import { COMPLETED_VIDEO_FILTERS, completedVideoTypeIndex, loadCompletedTypePage } from './video-types-data';
+import { listBatches, rankingSavedMediaIds } from './work-behind';
 
 // The tab of the finished videos: when it reads the library, and how far. A render of the page reads nothing.
 

@@ -7,9 +7,9 @@ import type { SavedVideo } from '../../model/export-media';
 import { html, setMarkup } from '../../shared/html';
 import type { RoomHost } from '../../shared/room';
 import { savedSource, sources } from '../core/sources';
-import { findOriginals } from './jobs-and-rankings';
 import { createOriginalInfoLoader, type OriginalInfo, originalInfoText } from './original-info';
 import type { CompletedOriginalEntry } from './originals-data';
+import { findOriginals } from './work-behind';
 
 // The line of a card that tells the views and the length of its originals.
 

@@ -27,14 +27,14 @@ export function completedVideoEditTarget({ id }: VideoId, batches: readonly Batc
 }
 
 export interface CompletedOriginalEntry {
-  kind: 'batch' | 'ranking';
-  /** The key of the original's file in the store of its kind: the job's id, or the source id of a rank. */
+  kind: 'batch' | 'ranking' | 'project';
+  /** The key of the original's file in the store of its kind: the job's id, the source id of a rank or the project's. */
   id: string;
   title: string;
   /** The video of the site that it is the original of. */
   youtubeId?: string;
-  /** The seconds of the kept file. */
-  duration: number;
+  /** The seconds of the kept file, where its work knows them. */
+  duration?: number;
 }
 
 const UNTITLED = '보관한 원본';
@@ -73,4 +73,12 @@ function rankingOriginals({ snapshot: { rows, count } }: SavedRanking): Complete
       youtubeId: youtubeVideoId(youtubeUrl),
       duration,
     }));
+}
+
+/** The original of a video that was made in the editor. The example film is nobody's. */
+export function projectOriginals(project: Project | undefined): CompletedOriginalEntry[] {
+  if (project?.kind !== 'file') return [];
+  const { id, sourceYoutubeTitle, title, sourceYoutubeId } = project;
+  const youtubeId = youtubeVideoId(sourceYoutubeId);
+  return [{ kind: 'project', id, title: withoutStamp(sourceYoutubeTitle || title || UNTITLED), youtubeId }];
 }

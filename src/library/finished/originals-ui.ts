@@ -9,8 +9,8 @@ import { isInOpenSheet, watchOnSite } from '../core/parts-ui';
 import { openSavedSources } from '../core/saved-view';
 import { ensureSourceBookmark } from '../core/source-store';
 import { savedSource, sources, usableSources, withSources } from '../core/sources';
-import { findOriginals, listBatches, readOriginalFile } from './jobs-and-rankings';
 import type { CompletedOriginalEntry } from './originals-data';
+import { findOriginals, listBatches, readOriginalFile } from './work-behind';
 
 // The sheet that lists the originals of a finished video.
 

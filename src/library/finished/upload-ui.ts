@@ -1,14 +1,12 @@
 import { type SavedVideo, withoutStamp } from '../../model/export-media';
-import type { OutputProject } from '../../model/video-hand-over';
 import { html, type Markup } from '../../shared/html';
 import { icon } from '../../shared/icons';
 import { type RoomHost, tellFailure, whileBusy } from '../../shared/room';
 import { chosenForUpload } from '../core/parts-ui';
 import { refreshSources, savedSources, sources } from '../core/sources';
-import { listBatches } from './jobs-and-rankings';
 import { loadedVideos, loadNewestVideos } from './list';
-import { completedVideoEditTarget } from './originals-data';
 import { readSavedVideo, videoFacts } from './video-file';
+import { workBehind } from './work-behind';
 
 // The ways from the library to the upload step.
 
@@ -26,12 +24,6 @@ export function sendSavedVideoToUpload(host: RoomHost, video: SavedVideo): Promi
     await (await host.neighbours.load('workflow')).sendToUpload({ kind: 'video', file, name, project });
     host.toast(chosenForUpload(name));
   });
-}
-
-/** The clip or the ranking whose headline and captions the upload texts are written from. */
-async function workBehind(host: RoomHost, video: SavedVideo): Promise<OutputProject | undefined> {
-  const target = completedVideoEditTarget(video, await listBatches(host));
-  return target?.clip ?? (await host.neighbours.load('ranking')).rankingUploadProject(video);
 }
 
 export function uploadPickSavedSheet(host: RoomHost, button: HTMLElement): Promise<void> {

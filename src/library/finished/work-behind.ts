@@ -1,0 +1,58 @@
+import { projectOfExport } from '../../editor/export/outputs';
+import type { BatchSession } from '../../model/batch-job';
+import type { SavedVideo } from '../../model/export-media';
+import type { Project } from '../../model/project';
+import type { OutputProject } from '../../model/video-hand-over';
+import type { RoomHost } from '../../shared/room';
+import {
+  type CompletedOriginalEntry,
+  completedOriginals,
+  completedVideoEditTarget,
+  projectOriginals,
+} from './originals-data';
+
+// Asks the tools that make finished videos what they know of one.
+
+/** Every job. This reads their transcripts too: call it once for a screen. */
+export const listBatches = async (host: RoomHost): Promise<BatchSession[]> =>
+  (await host.neighbours.load('batch')).listBatches();
+
+export const rankingSavedMediaIds = async (host: RoomHost): Promise<string[]> =>
+  (await host.neighbours.load('ranking')).rankingSavedMediaIds();
+
+export async function findOriginals(
+  host: RoomHost,
+  video: SavedVideo,
+  batches: readonly BatchSession[],
+): Promise<CompletedOriginalEntry[]> {
+  const ranking = completedVideoEditTarget(video, batches)
+    ? undefined
+    : await (await host.neighbours.load('ranking')).rankingSavedOutput(video);
+  const originals = completedOriginals(video, batches, host.projects(), ranking);
+  return originals.length ? originals : projectOriginals(await projectOfExport(String(video.id)));
+}
+
+export async function readOriginalFile(
+  host: RoomHost,
+  { kind, id }: CompletedOriginalEntry,
+): Promise<Blob | undefined> {
+  if (kind === 'project') return host.readVideo(id);
+  if (kind === 'batch') return (await host.neighbours.load('batch')).loadBatchSource(id);
+  return (await host.neighbours.load('ranking')).rankingLoadSource(id);
+}
+
+/** The clip, the ranking or the project whose headline and captions the upload texts are written from. */
+export async function workBehind(host: RoomHost, video: SavedVideo): Promise<OutputProject | undefined> {
+  const target = completedVideoEditTarget(video, await listBatches(host));
+  if (target) return target.clip;
+  const ranking = await host.neighbours.load('ranking');
+  return (await ranking.rankingUploadProject(video)) ?? projectOfExport(String(video.id));
+}
+
+/** The project that a video was imported as, or that it was made from. */
+export async function projectBehind(host: RoomHost, videoId: string): Promise<Project | undefined> {
+  const imported = host.projects().find(({ importedAs }) => importedAs === videoId);
+  if (imported) return imported;
+  const made = await projectOfExport(videoId);
+  return host.projects().find(({ id }) => id === made?.id);
+}
