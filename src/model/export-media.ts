@@ -31,6 +31,9 @@ export function exportIdOf(media: ExportMediaRef | null | undefined): string | u
 /** A file's name without the time that a save to the device puts before it. */
 export const withoutStamp = (name: string): string => name.replace(/^\d{13}-/, '');
 
+/** What a video is called that is known only by its file: a title is for viewers, who see no file. */
+export const titleOfVideoFile = (name: string): string => withoutStamp(name).replace(/\.(mp4|webm|mov)$/i, '');
+
 /** Adds the saved file of a clip to its history, once. Changes the clip. */
 export function rememberExportMedia(clip: {
   savedMedia?: ExportMediaRef | null;

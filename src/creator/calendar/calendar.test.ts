@@ -96,6 +96,13 @@ describe('the store', () => {
     expect(() => store.saveMetric(metric)).toThrow('일정을 선택');
   });
 
+  test('a post and its video of earlier releases lose the time stamp of the file', () => {
+    const { store, disk } = memoryStore();
+    const named = store.savePost({ ...POST, title: '0-a.mp4', media: { kind: 'export', id: '9', name: '0-a.mp4' } });
+    disk.text = disk.text?.replaceAll('0-a.mp4', '1767225600000-a.mp4') ?? null;
+    expect(store.read().posts).toEqual([{ ...named, title: 'a.mp4', media: { ...named.media, name: 'a.mp4' } }]);
+  });
+
   test('a saved video finds its post by id before name, and archived posts count nowhere', () => {
     const { store } = memoryStore();
     const named = store.savePost({ ...POST, media: { kind: 'workflow', id: 'w', name: 'a.mp4' } });
@@ -154,7 +161,7 @@ describe('linked videos', () => {
   test('each finished file is offered once', () => {
     const savedMedia = { kind: 'export', id: '1', name: '1.mp4' } as const;
     const batches = [testBatch([testClip('a', { savedMedia }), testClip('b'), testClip('c', { status: 'error' })])];
-    expect(creatorMediaChoices({ batches, exports: [video('1'), video('2')] })).toMatchObject([
+    expect(creatorMediaChoices({ batches, exports: [video('1'), video('1767225600000-2')] })).toMatchObject([
       { kind: 'export', id: '1', label: '파스타 / 클립 a' },
       { kind: 'batch', id: 'b', batchId: 'job', revision: 7 },
       { label: '2.mp4' },

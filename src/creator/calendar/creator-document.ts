@@ -18,12 +18,15 @@ export const deviceStorage: KeyValueStore = {
 
 export const emptyCreator = (): CreatorData => ({ version: 1, channels: [], posts: [], metrics: [] });
 
+/** Earlier releases took a file's whole name for a post and its video, with the time that a save puts before it. */
+const STAMPS = /(?<="(?:title|name)":")\d{13}-/g;
+
 /** Parses the document afresh. A damaged text fails: taken for an absent one, the next change would overwrite it. */
 export function readCreatorData(storage = deviceStorage): CreatorData {
   const text = orFail('제작 관리 저장 공간을 읽지 못했어요.', () => storage.getItem(CREATOR_KEY));
   if (!text) return emptyCreator();
   return orFail('제작 관리 데이터 형식을 읽지 못했어요. 기존 자료는 덮어쓰지 않았습니다.', () => {
-    const data: unknown = JSON.parse(text);
+    const data: unknown = JSON.parse(text.replaceAll(STAMPS, ''));
     if (isCreatorData(data)) return data;
     throw new TypeError('The text is no document of version 1.');
   });

@@ -1,7 +1,7 @@
 import type { VideoPage } from '../../bridge/exports-store';
 import type { BatchClip, BatchOutput, BatchSession } from '../../model/batch-job';
 import type { CreatorMediaRef } from '../../model/creator';
-import type { SavedVideo } from '../../model/export-media';
+import { type SavedVideo, withoutStamp } from '../../model/export-media';
 import type { WorkflowOutput } from '../../model/workflow';
 
 // The finished videos that a post can be linked to, and the way back from a link to its file.
@@ -56,7 +56,7 @@ export function creatorMediaChoices({ seed, batches = [], exports = [] }: MediaS
   for (const batch of batches) {
     for (const clip of batch.clips) offer(clipLink(clip, batch.id), `${batch.name} / ${clip.title}`);
   }
-  for (const { id, name } of exports) offer({ kind: 'export', id: String(id), name });
+  for (const { id, name } of exports) offer({ kind: 'export', id: String(id), name: withoutStamp(name) });
   return [...choices.values()];
 }
 

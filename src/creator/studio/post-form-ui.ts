@@ -1,4 +1,5 @@
 import { isUploadedPost, POST_STAGES, postUploadStatus, type UploadStatus } from '../../model/creator';
+import { titleOfVideoFile } from '../../model/export-media';
 import { html, partOf, selectOptions, setMarkup } from '../../shared/html';
 import { standIns } from '../../shared/patch';
 import { onHook, whileDisabled } from '../../shared/room';
@@ -55,7 +56,7 @@ export const postBox: View = (state, { posts, channels }) => {
   const { editPost, seed, selectedDay } = state;
   const post = byId(posts, editPost);
   const media = post ? post.media : seed?.media;
-  const title = post?.title ?? seed?.title ?? seed?.media?.name;
+  const title = post?.title ?? seed?.title ?? titleOfVideoFile(seed?.media?.name ?? '');
   const status = postUploadStatus(post);
   return panel(
     editPost ? '예약 일정 수정' : '새 예약 일정 등록',

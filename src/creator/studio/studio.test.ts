@@ -19,7 +19,7 @@ test('a handed-over video becomes a post, and the next form is empty again', asy
   press('[data-form-upload-kind="uploaded"]');
   part('[name="notes"]').focus();
   submit(FORM, { day: '2026-04-02', time: '', notes: '메모' });
-  expect(store.read().posts).toMatchObject([{ title: media.name, media, channelId, stage: '게시' }]);
+  expect(store.read().posts).toMatchObject([{ title: '<b>완성본', media, channelId, stage: '게시' }]);
   expect(text('#creator-day-box')).toMatch(/^2026-04-02.*시각 미정 · 퇴근 후 부엌 <b>완성본/);
   const next = Object.fromEntries(new FormData(part('[name="notes"]').form ?? undefined));
   expect(next).toMatchObject({ title: '', channelId: '', media: '', stage: '기획', notes: '', time: '18:00' });

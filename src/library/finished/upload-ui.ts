@@ -1,4 +1,4 @@
-import { type SavedVideo, withoutStamp } from '../../model/export-media';
+import { type SavedVideo, titleOfVideoFile, withoutStamp } from '../../model/export-media';
 import { html, type Markup } from '../../shared/html';
 import { icon } from '../../shared/icons';
 import { type RoomHost, tellFailure, whileBusy } from '../../shared/room';
@@ -19,7 +19,7 @@ export function sendSavedVideoToUpload(host: RoomHost, video: SavedVideo): Promi
     const [file, work] = await Promise.all([readSavedVideo(video), workBehind(host, video)]);
     if (!file) throw new Error('완성 영상 파일을 읽지 못했어요. 저장영상보기에서 재생되는지 확인해주세요.');
     const { id, duration = 0 } = video;
-    const name = withoutStamp(video.name).replace(/\.(mp4|webm|mov)$/i, '');
+    const name = titleOfVideoFile(video.name);
     const project = { ...work, exportId: String(id), title: name, ...(duration > 0 && { duration }) };
     await (await host.neighbours.load('workflow')).sendToUpload({ kind: 'video', file, name, project });
     host.toast(chosenForUpload(name));
