@@ -102,7 +102,9 @@ function createStudio(element: HTMLElement, context: CreatorStudioContext): Stud
     }
     if (!byId(activeChannels(data.channels), state.channelFilter)) state.channelFilter = '';
     typed.note();
-    paint(element, studioView(tab, state, data));
+    // Forms and status lines change in place, so even the same markup has something to undo.
+    forgetMarkup(element);
+    patchMarkup(element, studioView(tab, state, data));
     typed.putBack();
     if (tab === state.tab) return;
     state.tab = tab;
@@ -170,30 +172,12 @@ function studioView(shown: CreatorTab, state: StudioState, data: CreatorData): M
           html`<button type="button" data-creator-tab="${id}" aria-pressed="${String(id === shown)}">${label}</button>`,
       )}
     </nav>
-    <div id="creator-tab-${shown}" class="creator-tab" tabindex="-1">${byId(tabs, shown)?.view(state, data)}</div>`;
+    <div id="creator-tab-${shown}" class="creator-tab">${byId(tabs, shown)?.view(state, data)}</div>`;
 }
 
 function failureCard(heading: string, error: unknown, retry?: Markup): Markup {
   const sentence = messageOf(error, '저장 공간을 읽지 못했어요.');
   return html`<div class="empty"><h1>${heading}</h1><p role="alert">${sentence}</p>${retry}</div>`;
-}
-
-/** Patches the studio. When the control with the focus goes, its successor gets it, or else the box that it was in. */
-function paint(element: HTMLElement, markup: Markup): void {
-  const focused = document.activeElement;
-  const around: HTMLElement[] = [];
-  for (let box = focused?.parentElement; box && element.contains(box); box = box.parentElement) around.push(box);
-  // Forms and status lines change in place, so even the same markup has something to undo.
-  forgetMarkup(element);
-  patchMarkup(element, markup);
-  if (!focused || !around.length || focused.isConnected) return;
-
-  const box = around.find(({ isConnected }) => isConnected) ?? element;
-  const hook = focused.getAttributeNames().find(name => name.startsWith('data-'));
-  const successor =
-    hook && box.querySelector<HTMLElement>(`[${hook}="${CSS.escape(focused.getAttribute(hook) ?? '')}"]`);
-  const heir = successor || box.closest<HTMLElement>('.creator-studio [tabindex]') || box.querySelector('.creator-tab');
-  heir?.focus({ preventScroll: true });
 }
 
 /** The tab bar is longer than a phone is wide. */

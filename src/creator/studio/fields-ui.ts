@@ -7,9 +7,9 @@ import { activeChannels, byId } from '../calendar/creator-data';
 
 type Choices = readonly { id: string; name: string }[];
 
-/** A box with a heading. It takes the focus when the control that had it goes away. */
+/** A box with a heading. */
 export function panel(heading: string, content: MarkupValue, attributes?: Markup): Markup {
-  return html`<section class="panel" tabindex="-1" ${attributes}><h2>${heading}</h2>${content}</section>`;
+  return html`<section class="panel" ${attributes}><h2>${heading}</h2>${content}</section>`;
 }
 
 export const note = (text: string): Markup => html`<p class="hint">${text}</p>`;
@@ -36,7 +36,7 @@ export const fieldGrid = (...fields: MarkupValue[]): Markup => html`<div class="
 /** A shut list of archived records, each with the button that brings it back. */
 export function archiveList(summary: string, records: { name: string; button: Markup }[]): Markup {
   return html`
-    <details class="creator-fold" tabindex="-1">
+    <details class="creator-fold">
       <summary class="unfold">${summary}</summary>
       <ul>${records.map(({ name, button }) => html`<li class="creator-archived"><span>${name}</span>${button}</li>`)}</ul>
     </details>`;

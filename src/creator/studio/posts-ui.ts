@@ -68,7 +68,7 @@ export function monthBoard(monthName: string, posts: CreatorPost[], state: Studi
     .map(({ status, heading, empty }) => {
       const own = posts.filter(post => postUploadStatus(post) === status);
       return html`
-        <div id="creator-board-${status}" class="stack" tabindex="-1">
+        <div id="creator-board-${status}" class="stack">
           <h3>${heading} (${own.length}편)</h3>
           ${own.length ? own.map(post => boardRow(post, data)) : note(empty)}
         </div>`;

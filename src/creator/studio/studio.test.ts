@@ -80,17 +80,14 @@ test('a post whose lasting copy fails is neither confirmed nor told as lost', as
   expect(store.read().posts).toMatchObject([{ title: '남는 제목' }]);
 });
 
-test('marking from a card keeps the rest of the post and the focus; order 0 can be edited', async () => {
+test('marking from a card keeps the rest of the post; order 0 can be edited', async () => {
   store.savePost({ ...POST, series: '저녁', notes: '메모' });
-  const { part, press, submit } = await testStudio();
+  const { press, submit } = await testStudio();
   press('#creator-day-box [data-toggle-uploaded]');
   expect(store.read().posts).toMatchObject([{ stage: '게시', series: '저녁', notes: '메모' }]);
-  expect(document.activeElement).toBe(part('#creator-day-box [data-target-uploaded="false"]'));
   press('[data-edit-post]');
   submit(FORM, { title: '고친 제목' });
   expect(store.read().posts).toMatchObject([{ title: '고친 제목', order: 1, stage: '게시' }]);
-  press('[data-archive-post]');
-  expect(document.activeElement).toBe(part('#creator-day-box'));
 });
 
 test('a day counts all its posts under the upload filter, and the filter of an archived channel is empty', async () => {

@@ -2,7 +2,8 @@ import { restFocusOn } from '../../shared/text-field';
 
 /**
  * Keeps the focus from falling to the page when its control is disabled, hidden or removed. It waits on what surrounds
- * the control, so that no key presses a neighbour by mistake, and goes back when the control can be used again.
+ * the control, so that no key presses a neighbour by mistake, and goes back when the control can be used again. Where a
+ * switch has been painted anew for its other state, it goes to that.
  */
 export function installFocusKeeper(): void {
   /** The control that had the focus last, then what surrounded it from the inside out. */
@@ -30,6 +31,11 @@ export function installFocusKeeper(): void {
       // A text field would bring the keyboard up again.
       if (standIn && !control.matches(':read-write')) control.focus({ preventScroll: true });
     } else if (focused !== standIn && !control.closest('dialog:not([open])')) {
+      const successor = successorOf(control, around[0]);
+      if (successor) {
+        successor.focus({ preventScroll: true });
+        return;
+      }
       for (const element of around) {
         // It is named before it gets the focus, so that `focusin` doesn't take it for a new control.
         standIn = element;
@@ -49,6 +55,15 @@ function returnAfter(dialog: HTMLDialogElement, opener: HTMLElement): void {
     if (isLost && !dialog.open && !opener.matches(':read-write')) opener.focus({ preventScroll: true });
   };
   dialog.addEventListener('close', comeBack, { once: true });
+}
+
+/** What stands in the place of a control that is gone: its neighbour with the same hook, for the same record. */
+function successorOf(control: HTMLElement, parent: HTMLElement | undefined): HTMLElement | undefined {
+  const hook = control.getAttributeNames().find(name => name.startsWith('data-'));
+  const value = hook && control.getAttribute(hook);
+  if (control.isConnected || !parent?.isConnected || !value) return undefined;
+  const isNext = (child: Element): child is HTMLElement => child instanceof HTMLElement && isUsable(child);
+  return [...parent.children].filter(isNext).find(child => child.getAttribute(hook) === value);
 }
 
 const isUsable = (element: HTMLElement) =>
