@@ -29,5 +29,6 @@ function startTextWork(editor: EditorState): (() => void) | undefined {
   return () => {
     if (isUnderWay) editor.subtitleTranslating = false;
     isUnderWay = false;
+    editor.storeSoon();
   };
 }

@@ -15,6 +15,8 @@ declare module './core/state' {
 interface SessionEnd {
   /** Stores `p`; fails with the sentence of `save`. */
   persist(): Promise<void>;
+  /** Stores the work after a moment without another call, as every touch and key makes one. For work that ends without. */
+  storeSoon(): void;
   /** Asks the editor to close; only the dialog tells whether it did. With `spawningChild` a batch job takes over. */
   close(options?: { userBack?: boolean; spawningChild?: boolean }): Promise<void>;
 }
@@ -23,6 +25,7 @@ interface SessionEnd {
 export function sessionEnd(editor: EditorState): SessionEnd {
   return {
     persist: () => persist(editor),
+    storeSoon: storingAtRest(editor),
     close: (how = {}) => close(editor, how),
   };
 }
@@ -67,6 +70,32 @@ export async function storeUnasked(editor: EditorState): Promise<void> {
   if (kept === editor.lastKept) return;
   await context.keep(p);
   editor.lastKept = kept;
+}
+
+/** Milliseconds without a touch or a key after which the work is stored. */
+const REST = 300;
+
+function storingAtRest(editor: EditorState): () => void {
+  const { signal } = editor.abort;
+  let rest: ReturnType<typeof setTimeout> | undefined;
+  let hasFailed = false;
+  signal.addEventListener('abort', () => clearTimeout(rest));
+  const store = async () => {
+    // A finger on the range isn't done yet, and an export has stored what it records.
+    if (editor.trimBefore || editor.exporting) return;
+    try {
+      await storeUnasked(editor);
+      hasFailed = false;
+    } catch (error) {
+      // Told once: who goes on regardless isn't to be disturbed at every touch.
+      if (!hasFailed && !signal.aborted) editor.toast(messageOf(error, '작업을 보관하지 못했어요.'));
+      hasFailed = true;
+    }
+  };
+  return () => {
+    clearTimeout(rest);
+    if (!signal.aborted) rest = setTimeout(store, REST);
+  };
 }
 
 /** Whether there is something to store. What was opened and left alone before its source was known isn't stored. */

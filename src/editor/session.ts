@@ -134,7 +134,7 @@ function fillTexts(editor: EditorState): void {
 }
 
 function listenToDialog(editor: EditorState): void {
-  const { dialog, on } = editor;
+  const { dialog, on, abort } = editor;
   on(dialog, 'click', event => tellFailure(editor, () => handleClick(editor, event)));
   on(dialog, 'input', event => handleInput(editor, event));
   on(dialog, 'change', event => tellFailure(editor, () => handleChange(editor, event)));
@@ -153,37 +153,10 @@ function listenToDialog(editor: EditorState): void {
   on(document, 'visibilitychange', () => {
     if (document.hidden) leavePage(editor);
   });
-  storeAtRest(editor);
-}
-
-/** Milliseconds without a touch or a key after which the work is stored. */
-const REST = 300;
-
-function storeAtRest(editor: EditorState): void {
-  const { abort } = editor;
-  let rest: ReturnType<typeof setTimeout> | undefined;
-  let hasFailed = false;
-  const store = async () => {
-    // A finger on the range isn't done yet, and an export has stored what it records.
-    if (editor.trimBefore || editor.exporting) return;
-    try {
-      await storeUnasked(editor);
-      hasFailed = false;
-    } catch (error) {
-      // Told once: who goes on regardless isn't to be disturbed at every touch.
-      if (!hasFailed && !abort.signal.aborted) editor.toast(messageOf(error, '작업을 보관하지 못했어요.'));
-      hasFailed = true;
-    }
-  };
-  const wait = () => {
-    clearTimeout(rest);
-    rest = setTimeout(store, REST);
-  };
   // Some of the editor's dialogs stand beside it on the page.
   for (const act of ['pointerup', 'click', 'input', 'keyup'] as const) {
-    document.addEventListener(act, wait, { capture: true, signal: abort.signal });
+    document.addEventListener(act, editor.storeSoon, { capture: true, signal: abort.signal });
   }
-  abort.signal.addEventListener('abort', () => clearTimeout(rest));
 }
 
 /** Stops and stores everything when the page is hidden: the app may never come back. */

@@ -127,6 +127,7 @@ const sharedTarget = (item: Editable) => ({ kind: 'shared', index: -1, label: ''
 
 const silentCalls = () => ({
   persist: vi.fn(async () => undefined),
+  storeSoon: vi.fn(),
   close: vi.fn(async () => undefined),
   readSource: vi.fn(async () => new Blob()),
   focusEditorField: vi.fn(),

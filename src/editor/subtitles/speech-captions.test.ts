@@ -44,6 +44,8 @@ test('what is said in the range becomes its subtitles, word by word', async () =
   expect(editor.keepCuesInCard).toHaveBeenCalled();
   expect(editor.seekStage).toHaveBeenCalledWith(2.05);
   expect(editor.analyzing).toBe(false);
+  // Nobody may touch the screen any more.
+  expect(editor.storeSoon).toHaveBeenCalled();
 });
 
 test('headline and commentary that are made from the speech say two things, for the clip and for its card', async () => {

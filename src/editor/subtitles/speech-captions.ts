@@ -50,6 +50,7 @@ async function recogniseRange(editor: EditorState): Promise<void> {
   if (abort.signal.aborted) return;
   editor.toast(notice);
   repaint(editor);
+  editor.storeSoon();
 }
 
 async function writeSubtitles(editor: EditorState, signal: AbortSignal): Promise<void> {
