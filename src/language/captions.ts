@@ -1,7 +1,7 @@
 import type { Project } from '../model/project';
 import type { TimeSpan } from '../model/ranges';
 import type { SegmentCopyEntry } from '../model/segment-copy';
-import { isTypedCue, type SubtitleCue, type TranscriptWord } from '../model/transcript';
+import { heardWords, isTypedCue, type SubtitleCue, type TranscriptWord } from '../model/transcript';
 import type { DisplayProjection } from '../model/translation';
 import { soundInBrackets, soundInParentheses, stripSpeakerArrows } from '../shared/text';
 import { displayTextProject } from './display-projection';
@@ -72,7 +72,8 @@ function activeCue<Cue extends SubtitleCue>(cues: readonly Cue[] | undefined, ti
  */
 function isLeftOver(project: Project, time: number): boolean {
   const { start, end, cuts } = project;
-  const words = cueAt(project, time)?.words;
+  const cue = cueAt(project, time);
+  const words = cue && heardWords(cue);
   const [first, last] = [words?.[0], words?.at(-1)];
   if (!first || !last) return false;
   const kept = cuts?.length ? cuts : [{ start, end }];

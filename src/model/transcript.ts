@@ -89,3 +89,6 @@ export interface SilenceAnalysis {
 export function isTypedCue(cue: Pick<SubtitleCue, 'timing' | 'correctionSource'> | undefined): boolean {
   return cue?.timing === 'manual-srt' || cue?.correctionSource === 'manual-srt';
 }
+
+/** The words of a cue as they were heard, also after a correction has rewritten them; absent when nobody heard them. */
+export const heardWords = ({ words, asrWords }: SubtitleCue): TranscriptWord[] | undefined => words ?? asrWords;

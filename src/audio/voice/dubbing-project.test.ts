@@ -59,10 +59,12 @@ describe('what is spoken', () => {
   });
 
   test('a clip may end in the pause after a line, and begin in it', () => {
-    const words = [{ start: 1, end: 4, text: '하나', offset: 0 }];
+    const words = [{ start: 0.96, end: 4, text: '하나', offset: 0 }];
     const cues = [cue(0, 6, '하나', { words }), cue(6, 8, '둘')];
     expect(textsOf(shortOf(cues, { ...korean, end: 5 }))).toEqual([['하나']]);
     expect(textsOf(shortOf(cues, { ...korean, start: 5 }))).toEqual([['둘']]);
+    // A range that begins with the line begins at a tenth of a second.
+    expect(textsOf(shortOf(cues, { ...korean, start: 1 }))).toEqual([['하나', '둘']]);
     expect(() => textsOf(shortOf(cues, { ...korean, start: 3 }))).toThrow('문장 중간에서 잘린');
   });
 

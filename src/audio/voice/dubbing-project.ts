@@ -6,7 +6,7 @@ import { cuePath } from '../../language/translation-cues';
 import type { Project } from '../../model/project';
 import type { ClipRange, KeptSegment, TimeSpan } from '../../model/ranges';
 import type { DubbingAsset, DubbingRequest } from '../../model/sound';
-import type { SubtitleCue } from '../../model/transcript';
+import { heardWords, type SubtitleCue } from '../../model/transcript';
 import type { DisplayProjection, TranslatedCue, TranslationTarget } from '../../model/translation';
 import { CodedError } from '../../shared/coded-error';
 import { replaceEmoji } from '../../shared/emoji';
@@ -60,10 +60,15 @@ function spokenLines(project: Project, language?: TranslationTarget): Line[] {
   return withText(lines);
 }
 
+/** Seconds by which a range that begins or ends with a line may miss its times: ranges are kept in tenths. */
+const ROUNDING = 0.05;
+
 /** When subtitles are said, without the pauses around them: they stay on until the next one. */
-function spokenSpan(cues: SubtitleCue[], { start, end }: TimeSpan): TimeSpan {
-  const [first, last] = [cues[0]?.words?.[0], cues.at(-1)?.words?.at(-1)];
-  return { start: Math.max(start, first?.start ?? start), end: Math.min(end, last?.end ?? end) };
+function spokenSpan(cues: SubtitleCue[], shown: TimeSpan): TimeSpan {
+  const [first, last] = [cues[0], cues.at(-1)].map(cue => cue && heardWords(cue));
+  const start = Math.max(shown.start, (first?.[0]?.start ?? -Infinity) + ROUNDING);
+  const end = Math.min(shown.end, (last?.at(-1)?.end ?? Infinity) - ROUNDING);
+  return start < end ? { start, end } : shown;
 }
 
 function withText(lines: Line[]): Line[] {
