@@ -8,7 +8,8 @@ import { elapsedText } from '../job/planning-progress';
 import { cardMarkup, statusLabel } from './card-ui';
 import { planningView } from './settings-ui';
 
-const doneCount = (clips: BatchClip[]) => clips.filter(({ status }) => status === 'done').length;
+const finished = (clips: BatchClip[]) => clips.filter(({ status }) => status === 'done');
+const doneCount = (clips: BatchClip[]) => finished(clips).length;
 const isSaving = ({ work }: PanelState) => work.has('saving-all') || work.has('saving');
 const isSaveStopped = ({ work }: PanelState) => Boolean(work.get('saving-all')?.controller.signal.aborted);
 
@@ -83,8 +84,8 @@ function saveButton(state: PanelState, { id, clips, production }: BatchSession):
     return html`<button type="button" class="button" data-batch-action="stop-save" ${isStopped && 'disabled'}>${isStopped ? '저장 마친 뒤 멈추는 중…' : '저장 중지'}</button>`;
   }
   const done = doneCount(clips);
-  const isAllSaved = clips.every(({ savedExport }) => savedExport);
-  if (!isSaving(state) && !(done && (!isAllSaved || batchSaveNeedsRecording(id)))) return false;
+  const isAllSaved = finished(clips).every(({ savedExport }) => savedExport);
+  if (!isSaving(state) && isAllSaved && !batchSaveNeedsRecording(id)) return false;
   const label = isAllSaved ? '기록 저장 다시 시도' : `완성 ${done}개 모두 저장`;
   const isNextStep = done === clips.length && !production?.error;
   return html`<button type="button" class="button ${isNextStep && 'next'}" data-batch-action="save-all" ${locked(state) && 'disabled'}>${icon('download')}${isSaving(state) ? '저장 중…' : label}</button>`;
