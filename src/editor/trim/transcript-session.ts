@@ -190,7 +190,7 @@ function cutLine(editor: EditorState, lines: TranscriptLine[], line: TranscriptL
     start: Math.max(p.start, thousandth(line.start - pauseBeside(line.start - before, 0.15))),
     end: Math.min(p.end, thousandth(line.end + pauseBeside(after - line.end, 0.25))),
   };
-  const result = cutOutTrimRange(span, duration, kept);
+  const result = cutOutTrimRange(withBlips(span, kept, others), duration, kept);
   trimStep(editor, () => {
     p.autoSubtitles = true;
     reshape(editor, result, lines);
@@ -199,9 +199,27 @@ function cutLine(editor: EditorState, lines: TranscriptLine[], line: TranscriptL
   editor.toast(`대사와 해당 구간·목소리(${result.removedSeconds}초)를 함께 잘라냈어요.`);
 }
 
+/** Seconds of the longest pause that belongs to the lines around it. */
+const SHORT_PAUSE = 0.6;
+
 /** How much of a pause goes with a line: of a short one up to a half, so that what is left sounds like one breath. */
 const pauseBeside = (pause: number, most: number) =>
-  pause > 0 && thousandth(pause) <= 0.6 ? Math.min(most, pause / 2) : 0;
+  pause > 0 && thousandth(pause) <= SHORT_PAUSE ? Math.min(most, pause / 2) : 0;
+
+/**
+ * The span that is cut out, with what would be left of the kept segment beside it where that is a short pause: nobody
+ * would hear more than a blip.
+ */
+function withBlips({ start, end }: TimeSpan, kept: TimeSpan[], others: TimeSpan[]): TimeSpan {
+  const around = kept.find(segment => overlapSeconds(segment, { start, end }) > 0);
+  if (!around) return { start, end };
+  const isBlip = (rest: TimeSpan) =>
+    rest.end - rest.start <= SHORT_PAUSE && !others.some(line => isHeard(line, [rest]));
+  return {
+    start: isBlip({ start: around.start, end: start }) ? around.start : start,
+    end: isBlip({ start: end, end: around.end }) ? around.end : end,
+  };
+}
 
 function restoreLine(editor: EditorState, lines: TranscriptLine[], line: TranscriptLine): void {
   const { p, duration } = editor;
@@ -214,7 +232,7 @@ function restoreLine(editor: EditorState, lines: TranscriptLine[], line: Transcr
 
 /** The span that comes back with a line. Its cut took a little more: a rest that nobody could choose comes back too. */
 function withRest({ start, end }: TimeSpan, kept: TimeSpan[]): TimeSpan {
-  const isRest = (seconds: number) => seconds > 0 && thousandth(seconds) <= 0.3;
+  const isRest = (seconds: number) => seconds > 0 && thousandth(seconds) <= SHORT_PAUSE;
   const before = kept.findLast(segment => segment.end <= start)?.end ?? start;
   const after = kept.find(segment => segment.start >= end)?.start ?? end;
   return { start: isRest(start - before) ? before : start, end: isRest(after - end) ? after : end };
