@@ -5,13 +5,27 @@ import { cleanTranscriptCues } from '../cards/cue-data';
 import type { EditorState } from '../core/state';
 import type { TranscriptLine } from '../widgets/transcript-trimmer';
 
+/**
+ * What the clip has said or still says, as the creator has made it: also what was taken out. Nothing else knows those
+ * lines where only the clip was listened to.
+ */
+export function linesMade(editor: EditorState): SubtitleCue[] {
+  const ofCard = clipCard(editor)?._origCues ?? [];
+  const others = (editor.linesLeftOut ?? []).filter(line => !isHeard(line, ofCard));
+  return cleanTranscriptCues([...ofCard, ...others], editor.waveRecKind);
+}
+
 /** The lines of the source by start: as the creator made them where the clip plays, as they were recognised elsewhere. */
 export function transcriptLines(editor: EditorState): TranscriptLine[] {
   const { p, context, waveRecKind: kind } = editor;
   const transcript = editor.editorTranscript?.length ? editor.editorTranscript : context.transcript;
-  if (!transcript?.length) return ownLines(p.subtitleCues ?? [], editor);
-
   const kept = keptSegments(p);
+  const leftOut = linesMade(editor).filter(line => !isHeard(line, kept));
+  if (!transcript?.length) {
+    const own = ownLines(p.subtitleCues ?? [], editor);
+    return [...own, ...leftOut.filter(line => !isHeard(line, own))].sort(byStart);
+  }
+
   const spoken = cleanTranscriptCues(transcript, kind);
   const mark = (line: SubtitleCue): TranscriptLine => {
     const isInside = line.end > p.start + 0.05 && line.start < p.end - 0.05;
@@ -22,14 +36,11 @@ export function transcriptLines(editor: EditorState): TranscriptLine[] {
   if (!shown || !(card?._cuesEdited || p._subtitlesUserEdited || shown.some(isMade))) return spoken.map(mark);
 
   const own = ownLines(linesHeard(shown, kept), editor);
-  const leftOut = cleanTranscriptCues(card?._origCues ?? editor.linesLeftOut, kind).filter(
-    line => !isHeard(line, kept),
-  );
   const others = spoken.filter(line => !isHeard(line, [...kept, ...leftOut]));
-  return [...[...leftOut, ...others].map(mark), ...own.map(line => unbridged(line, own, spoken))].sort(
-    (a, b) => a.start - b.start,
-  );
+  return [...[...leftOut, ...others].map(mark), ...own.map(line => unbridged(line, own, spoken))].sort(byStart);
 }
+
+const byStart = (a: SubtitleCue, b: SubtitleCue) => a.start - b.start;
 
 /** Whether a line holds more than recognised text with its times. */
 const isMade = ({ words, translationKo, timing, source }: SubtitleCue) =>

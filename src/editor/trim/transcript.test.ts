@@ -130,6 +130,22 @@ test('a line is cut out with its sound, comes back whole, and both can be undone
   expect(clipOf(editor)).toEqual([10, 40, undefined]);
 });
 
+test('where only the clip was listened to, lines that were cut out are still there', () => {
+  const subtitleCues = speech.slice(0, 4);
+  const { editor, press } = listing({ subtitleCues }, { editorTranscript: undefined });
+  press(12, 'cut');
+  press(10, 'cut');
+  expect(textsOf(editor)).toEqual(['15초', '20.2초']);
+  expect(transcriptLines(editor).map(({ text }) => text)).toEqual(['10초', '12초', '15초', '20.2초']);
+  // Nothing is left of the pause between the two.
+  expect(clipOf(editor)).toEqual([14, 40, undefined]);
+
+  editor.beginTrimEdit();
+  editor.rangeCallbacks.onChange({ start: 9, end: 40 }, 9);
+  editor.finishTrimEdit();
+  expect(textsOf(editor)).toEqual(['10초', '12초', '15초', '20.2초']);
+});
+
 const combined = { end: 325, cuts: spans([10, 40], [300, 325]) };
 
 test.each([

@@ -1,6 +1,6 @@
 import type { KeptSegment, TimeSpan, TrimSnapshot } from '../../model/ranges';
 import type { Speech } from '../../recommend/waveform-recommendations';
-import { keptSegments, linesHeard, segmentsInside } from '../../timeline/kept-time';
+import { isHeard, keptSegments, linesHeard, segmentsInside } from '../../timeline/kept-time';
 import { sanitizeProjectCuts } from '../../timeline/tidy-cuts';
 import {
   clipTexts,
@@ -18,6 +18,7 @@ import { addLinesAtEdges, fieldsOfRange, fitCards, keptAfterMove, setSubtitles }
 import { recTranscriptCues } from '../cards/cue-data';
 import { changed, changedInPlace } from '../core/changed';
 import type { EditorState } from '../core/state';
+import { linesMade } from './transcript-lines';
 
 declare module '../core/state' {
   interface EditorCalls extends TrimSession {}
@@ -90,7 +91,12 @@ function finish(editor: EditorState): void {
   showHistory(editor, editor.history);
 }
 
-const speechOf = ({ editorTranscript, context }: EditorState): Speech => editorTranscript ?? context.transcript ?? [];
+/** What is said in the source, as the creator has made it. */
+function speechOf(editor: EditorState): Speech {
+  const made = linesMade(editor);
+  const speech: Speech = editor.editorTranscript ?? editor.context.transcript ?? [];
+  return [...made, ...speech.filter(line => !isHeard(line, made))];
+}
 
 function showHistory({ trimmer }: EditorState, { past, future }: EditorState['history']): void {
   trimmer?.setHistoryState(past.length > 0, future.length > 0);
