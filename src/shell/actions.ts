@@ -1,4 +1,5 @@
 import { onAction, onHook, type Rows } from '../shared/room';
+import { whileHere } from '../shared/while-here';
 import { openRoute } from './frame/dispatch';
 import { goBack } from './frame/history';
 import { closeSheet, stepBackOrClose } from './frame/sheet';
@@ -6,7 +7,7 @@ import { startSample } from './screens/editor-launch';
 import { guideSheet } from './screens/guide-sheet';
 import { pickFile } from './screens/import-files';
 
-const sheets = () => import('./screens/info-sheets');
+const sheets = () => whileHere(import('./screens/info-sheets'));
 
 /** What the controls of the frame do, and those that any screen may carry. */
 export const generalRows: Rows = {

@@ -18,6 +18,7 @@ import {
   tellFailure,
   whileBusy,
 } from '../../shared/room';
+import { whileHere } from '../../shared/while-here';
 import { searchOnFindPage } from '../core/app-search';
 import { find } from '../core/find-state';
 import { followedChannel, followedChannels, followedFeeds } from '../core/followed-store';
@@ -38,8 +39,9 @@ import { followedAs, type SimilarChannelsState, similarSheetFindings, similarShe
 
 const MAX_RESULTS = 14;
 
+const SEARCH_FAILED = '유사 채널을 검색하지 못했어요.';
+
 let state: SimilarChannelsState | undefined;
-let runsStarted = 0;
 
 function syncSimilarChannelsSheet(host: RoomHost): void {
   const findings = document.querySelector('dialog[open] #similar-channels-findings');
@@ -74,10 +76,8 @@ export async function openSimilarChannelsSheet(
   given: readonly CatalogVideo[],
   { customQuery: typed = '', ...options }: SheetOptions & { customQuery?: string } = {},
 ): Promise<void> {
-  const run = ++runsStarted;
   if (!given.length) return host.toast('기준으로 삼을 저장 영상이나 관심 채널이 없어요.');
-  await loadKnownVideos();
-  if (run !== runsStarted) return;
+  await whileHere(loadKnownVideos());
 
   const customQuery = typed.trim();
   const seeds = given.map(enrichRecordWithCatalog);
@@ -89,6 +89,10 @@ export async function openSimilarChannelsSheet(
     : '유사 주제의 채널을 검색하는 중…';
   const own: SimilarChannelsState = { seeds, customQuery, profile, results, statusMessage, busy: true };
   state = own;
+  const reopen = (again?: SheetOptions) =>
+    tellFailure({ toast: host.toast, failure: SEARCH_FAILED }, () =>
+      openSimilarChannelsSheet(host, seeds, { ...again, customQuery }),
+    );
   host.sheet(
     '유사 채널 검색',
     html`
@@ -96,7 +100,7 @@ export async function openSimilarChannelsSheet(
         ${similarSheetHead(own)}
         <div id="similar-channels-findings" class="stack find-stack">${similarSheetFindings(own, sourceDisplay(host).saved)}</div>
       </div>`,
-    { ...options, reopen: again => openSimilarChannelsSheet(host, seeds, { ...again, customQuery }) },
+    { ...options, reopen },
   );
 
   try {
@@ -117,9 +121,7 @@ export async function openSimilarChannelsSheet(
 
 /** What a button does that asks for the channels like one video or channel. */
 export function similarFromButton(host: RoomHost, seed: CatalogVideo, button: HTMLElement): Promise<void> {
-  return whileBusy(button, { toast: host.toast, failure: '유사 채널을 검색하지 못했어요.' }, () =>
-    openSimilarChannelsSheet(host, [seed]),
-  );
+  return whileBusy(button, { toast: host.toast, failure: SEARCH_FAILED }, () => openSimilarChannelsSheet(host, [seed]));
 }
 
 async function followResult(host: RoomHost, result: SimilarChannelResult, button: HTMLElement): Promise<void> {

@@ -5,6 +5,7 @@ import { NO_SPACE } from '../../shared/durable-setting';
 import { partOf } from '../../shared/html';
 import { type RoomHost, whileBusy } from '../../shared/room';
 import { messageOf } from '../../shared/text';
+import { whileHere } from '../../shared/while-here';
 import { keptOriginals } from '../core/original-access';
 import { showError, typedText, whileBusyInSheet } from '../core/parts-ui';
 import { LINK_PAGE } from '../core/saved-view';
@@ -28,7 +29,7 @@ const AUTO_CHECKED = 15;
 const TYPING_PAUSE_MS = 450;
 
 export async function sourceExclusionsSheet(host: RoomHost): Promise<void> {
-  await sources.ready;
+  await whileHere(sources.ready);
   exclusionsView.limit = LINK_PAGE;
   checkNewest(host);
   host.sheet('가져오기 제외 목록', exclusionsMarkup(host));

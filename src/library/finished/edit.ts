@@ -8,6 +8,7 @@ import { type SavedVideo, withoutStamp } from '../../model/export-media';
 import { html } from '../../shared/html';
 import { icon } from '../../shared/icons';
 import type { RoomHost } from '../../shared/room';
+import { whileHere } from '../../shared/while-here';
 import { completedVideoEditTarget } from './originals-data';
 import { showCompletedOriginal } from './originals-ui';
 import { sendSavedVideoToUpload } from './upload-ui';
@@ -55,19 +56,19 @@ export async function editSavedVideo(
   mode: EditMode,
   onReturn?: () => void,
 ): Promise<void> {
-  const project = mode !== 'replan' && (await projectBehind(host, String(video.id)));
+  const project = mode !== 'replan' && (await whileHere(projectBehind(host, String(video.id))));
   if (project) {
     await host.launchEditor(project, mode === 'captions' ? { initialTab: 'caption' } : {});
     return;
   }
-  const ranking = await host.neighbours.load('ranking');
+  const ranking = await whileHere(host.neighbours.load('ranking'));
   if (await ranking.openSavedRanking(video, { fresh: mode === 'replan' })) {
     const hint = rankingHints[mode];
     if (hint) host.toast(hint);
     return;
   }
 
-  const maker = await host.neighbours.load('batch');
+  const maker = await whileHere(host.neighbours.load('batch'));
   const target = completedVideoEditTarget(video, await maker.listBatches());
   const source = target && (await maker.loadBatchSource(target.batch.id));
   if (!target || !source) return workNotFoundSheet(host);

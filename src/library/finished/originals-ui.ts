@@ -5,6 +5,7 @@ import { html, type Markup } from '../../shared/html';
 import { icon } from '../../shared/icons';
 import { patchMarkup } from '../../shared/patch';
 import { type RoomHost, type SheetOptions, tellFailure, whileBusy } from '../../shared/room';
+import { whileHere } from '../../shared/while-here';
 import { isInOpenSheet, watchOnSite } from '../core/parts-ui';
 import { openSavedSources } from '../core/saved-view';
 import { ensureSourceBookmark } from '../core/source-store';
@@ -19,29 +20,15 @@ export const ORIGINALS_NOT_OPENED = '원본 정보를 열지 못했어요.';
 /** The originals that each list shows. They end with their sheet. */
 const inspected = new WeakMap<Element, CompletedOriginalEntry[]>();
 
-/** The opening that is under way. A newer one stops it, and so does any other sheet or page that comes or goes. */
-let opening: AbortController | undefined;
-
 export async function showCompletedOriginal(host: RoomHost, video: SavedVideo, options?: SheetOptions): Promise<void> {
-  opening?.abort();
-  const own = new AbortController();
-  opening = own;
-  for (const type of ['sheet-replace', 'close', 'hashchange']) {
-    window.addEventListener(type, () => own.abort(), { capture: true, signal: own.signal });
-  }
-  try {
-    const entries = await findOriginals(host, video, await listBatches(host));
-    if (own.signal.aborted) return;
-    const reopen = (extra?: SheetOptions) =>
-      tellFailure({ toast: host.toast, failure: ORIGINALS_NOT_OPENED }, () =>
-        showCompletedOriginal(host, video, { fromBack: true, ...extra }),
-      );
-    const content = html`<div id="completed-originals" class="stack library-stack">${originalsMarkup(host, entries)}</div>`;
-    const list = host.sheet('원본 영상 확인', content, { ...options, reopen }).querySelector('#completed-originals');
-    if (list) inspected.set(list, entries);
-  } finally {
-    own.abort();
-  }
+  const entries = await whileHere(listBatches(host).then(batches => findOriginals(host, video, batches)));
+  const reopen = (extra?: SheetOptions) =>
+    tellFailure({ toast: host.toast, failure: ORIGINALS_NOT_OPENED }, () =>
+      showCompletedOriginal(host, video, { fromBack: true, ...extra }),
+    );
+  const content = html`<div id="completed-originals" class="stack library-stack">${originalsMarkup(host, entries)}</div>`;
+  const list = host.sheet('원본 영상 확인', content, { ...options, reopen }).querySelector('#completed-originals');
+  if (list) inspected.set(list, entries);
 }
 
 function originalsMarkup(host: RoomHost, entries: CompletedOriginalEntry[]): Markup {

@@ -2,6 +2,7 @@ import { type SavedVideo, titleOfVideoFile, withoutStamp } from '../../model/exp
 import { html, type Markup } from '../../shared/html';
 import { icon } from '../../shared/icons';
 import { type RoomHost, tellFailure, whileBusy } from '../../shared/room';
+import { whileHere } from '../../shared/while-here';
 import { chosenForUpload } from '../core/parts-ui';
 import { refreshSources, savedSources, sources } from '../core/sources';
 import { loadedVideos, loadNewestVideos } from './list';
@@ -29,8 +30,7 @@ export function sendSavedVideoToUpload(host: RoomHost, video: SavedVideo): Promi
 export function uploadPickSavedSheet(host: RoomHost, button: HTMLElement): Promise<void> {
   return whileBusy(button, host, async () => {
     // What can't be read is offered as it was read last.
-    await Promise.allSettled([loadNewestVideos(OFFERED), refreshSources()]);
-    if (!button.isConnected) return;
+    await whileHere(Promise.allSettled([loadNewestVideos(OFFERED), refreshSources()]));
     host.sheet('업로드할 저장 영상 가져오기', pickMarkup(host));
   });
 }

@@ -5,6 +5,7 @@ import { refuseExample } from '../../model/catalog-video';
 import type { SavedSource } from '../../model/sources';
 import { html } from '../../shared/html';
 import { type RoomHost, whileBusy } from '../../shared/room';
+import { whileHere } from '../../shared/while-here';
 import { chosenForUpload, finishSheet } from '../core/parts-ui';
 import { clearSourceBookmarks, removeSourceBookmark, setSourceTemplate } from '../core/source-store';
 import { savedSource, savedSources, sources, withSources } from '../core/sources';
@@ -57,7 +58,7 @@ export async function findAllSimilarChannels(host: RoomHost, button: HTMLElement
 }
 
 export async function savedTemplateSheet(host: RoomHost, id: string): Promise<void> {
-  const { templateChoiceGrid } = await host.neighbours.load('workflow');
+  const { templateChoiceGrid } = await whileHere(host.neighbours.load('workflow'));
   const link = savedSource(host, id);
   if (!link) return;
   host.sheet(

@@ -1,6 +1,7 @@
 import { type Hook, matches } from '../../shared/hooks';
 import { listenTo } from '../../shared/listen';
 import { type Rows, tellFailure } from '../../shared/room';
+import { whileHere } from '../../shared/while-here';
 import { navigate } from './history';
 import { isRoute, loadedPage, routeNamed } from './routes';
 import { toast } from './toast';
@@ -32,7 +33,7 @@ async function loadAndClick(button: HTMLElement): Promise<void> {
   if (!room || waiting.has(button)) return;
   waiting.add(button);
   await tellFailure({ toast }, async () => {
-    await room.load();
+    await whileHere(room.load());
     if (button.isConnected) button.click();
   });
   waiting.delete(button);

@@ -3,10 +3,12 @@ import type { AccountServices } from '../../model/neighbours';
 import { actionHook } from '../../shared/hooks';
 import { html, partOf, setMarkup } from '../../shared/html';
 import { onAction, onHook, type Page, type Room, whileBusy } from '../../shared/room';
+import { whileHere } from '../../shared/while-here';
 import { addRows, openRoute } from './dispatch';
 import { navigate } from './history';
 import { addRoom, createNeighbours } from './room-loader';
 import { addPage, render } from './routes';
+import { closeSheet, sheet } from './sheet';
 import { testFrame } from './testing';
 import { toast } from './toast';
 
@@ -105,6 +107,34 @@ test('a press on a hook of a room that is not there yet loads it, and then count
   expect(run).toHaveBeenCalledOnce();
   button.click();
   expect([run.mock.calls.length, load.mock.calls.length]).toEqual([2, 1]);
+});
+
+test('a sheet that comes late stays away once the creator has gone on, and the newest press counts', async () => {
+  const opened: string[] = [];
+  const arrivals: Record<string, () => void> = {};
+  const late = (id: string) => new Promise<void>(resolve => Object.assign(arrivals, { [id]: resolve }));
+  const row = onHook('data-template', id => whileHere(late(id)).then(() => opened.push(id)));
+  addRows({ clicks: [row] });
+  const menu = partOf(document, '#toast').insertAdjacentElement('afterend', document.createElement('nav'));
+  if (menu) setMarkup(menu, html`<button data-template="a"></button><button data-template="b"></button>`);
+  const press = (id: string) => partOf(document, `nav [data-template="${id}"]`).click();
+  const arrive = async (...ids: string[]) => {
+    for (const id of ids) arrivals[id]?.();
+    await new Promise(requestAnimationFrame);
+  };
+
+  press('a');
+  navigate('creator');
+  await arrive('a');
+  press('a');
+  sheet('다른 창', html``);
+  await arrive('a');
+  closeSheet();
+  expect(opened).toEqual([]);
+  press('a');
+  press('b');
+  await arrive('b', 'a');
+  expect(opened).toEqual(['b']);
 });
 
 test('a page paints without a neighbour until that is loaded, and then with it', async () => {

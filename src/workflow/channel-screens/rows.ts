@@ -1,10 +1,11 @@
 import { onAction, onHook, type Rows } from '../../shared/room';
+import { whileHere } from '../../shared/while-here';
 import type { WorkflowHost } from '../core/workflow-host';
 
 // The controls of the my-channel sheet and of the channel page. Their code comes with the first of them that is used.
 
 export const loadChannelPage = () => import('./page-ui');
-const sheet = () => import('./sheet-ui');
+const sheet = () => whileHere(import('./sheet-ui'));
 const actions = () => import('./actions');
 
 export function channelRows(host: WorkflowHost): Rows {

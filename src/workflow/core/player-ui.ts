@@ -2,6 +2,7 @@ import { releaseVideoDecoders, suspendVideoPreviews } from '../../bridge/video-d
 import { html, type Markup, partOf, setMarkup } from '../../shared/html';
 import { icon } from '../../shared/icons';
 import { COVERS } from '../../shared/room';
+import { whileHere } from '../../shared/while-here';
 import type { WorkflowHost } from './workflow-host';
 
 // The inline players of the original and of the finished video. No render touches them, so they play on through it.
@@ -54,6 +55,6 @@ customElements.define('workflow-player', InlinePlayer);
 export async function watchLarge(host: WorkflowHost, kind: PlayerKind, source: string, title: string): Promise<void> {
   const player = document.querySelector<HTMLVideoElement>(`[data-workflow-${kind}-preview]`);
   player?.pause();
-  const { openVideoViewer } = await import('../../dialogs/video-viewer');
+  const { openVideoViewer } = await whileHere(import('../../dialogs/video-viewer'));
   openVideoViewer({ source, title, icon, toast: host.toast, startTime: player?.currentTime });
 }

@@ -9,6 +9,7 @@ import { SHORT_COUNTS } from '../../model/batch-maker';
 import { html, type Markup, selectOptions } from '../../shared/html';
 import { icon } from '../../shared/icons';
 import { onAction, type Rows, whileBusy } from '../../shared/room';
+import { whileHere } from '../../shared/while-here';
 import { clamp, LONGEST_SECONDS } from '../../timeline/times';
 import { workflowDraft } from '../core/draft';
 import { applyTypedLink } from '../core/flow';
@@ -44,7 +45,7 @@ async function openWorkflowBatch(host: WorkflowHost, { autoCreate = false } = {}
   host.render();
   const { project, blob } = source;
   const draft = workflowDraft();
-  const { openShortsBatch } = await host.neighbours.load('batch');
+  const { openShortsBatch } = await whileHere(host.neighbours.load('batch'));
   await openShortsBatch({
     source: blob,
     sourceName: project.title,
@@ -65,7 +66,7 @@ async function openWorkflowBatch(host: WorkflowHost, { autoCreate = false } = {}
 
 /** Opens the newest job of the draft's original or video, or of all when it has neither. */
 async function openWorkflowResults(host: WorkflowHost): Promise<void> {
-  const { openShortsBatch } = await host.neighbours.load('batch');
+  const { openShortsBatch } = await whileHere(host.neighbours.load('batch'));
   const { projectId, id: videoId } = workflowDraft();
   await openShortsBatch({
     sourceProjectId: projectId || undefined,

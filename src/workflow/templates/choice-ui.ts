@@ -3,6 +3,7 @@ import type { CaptionPreset } from '../../model/look';
 import { html, type Markup } from '../../shared/html';
 import { icon } from '../../shared/icons';
 import { onAction, onHook, type Rows, whileBusy } from '../../shared/room';
+import { whileHere } from '../../shared/while-here';
 import { workflowDraft } from '../core/draft';
 import { accent, goFlowStep } from '../core/flow';
 import { workflowProject } from '../core/original';
@@ -32,7 +33,7 @@ async function choose(host: WorkflowHost, id: string, { dataset }: HTMLElement):
 }
 
 async function openDemo(id: string, inspection: boolean): Promise<void> {
-  const { openTemplateDemo } = await import('../../render/preview/template-demo');
+  const { openTemplateDemo } = await whileHere(import('../../render/preview/template-demo'));
   openTemplateDemo(captionPreset(id), { icon, inspection });
 }
 

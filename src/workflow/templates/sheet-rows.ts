@@ -1,11 +1,12 @@
 import { onAction, onHook, type Rows, whileBusy } from '../../shared/room';
+import { whileHere } from '../../shared/while-here';
 import { goFlowStep } from '../core/flow';
 import type { WorkflowHost } from '../core/workflow-host';
 import { applyWorkflowTemplate } from './apply';
 
 /** The controls of the library's two sheets. Their code comes with the first that is opened. */
 export function templateSheetRows(host: WorkflowHost): Rows {
-  const sheets = () => import('./sheets-ui');
+  const sheets = () => whileHere(import('./sheets-ui'));
   const apply = async (id: string) => {
     await applyWorkflowTemplate(host, id);
     goFlowStep(host, 4);
