@@ -64,12 +64,15 @@ export async function hearWindow(
     .filter(segment => !isSettled(segment))
     .flatMap(({ words = [] }) => words)
     .map(({ text, start, end }): RecognitionChunk => ({ text, timestamp: [start, end] }));
-  const isBefore = (word: RecognitionChunk) => middleOf(word) < border;
+  const isBefore = ({ timestamp: [start] }: RecognitionChunk) => start < border;
   const joint = [...open.filter(isBefore), ...joinParts(words.filter(word => !isBefore(word)))];
   return [...known.filter(isSettled), ...normalizeWordTranscript(joint, endOfSound(sound))];
 }
 
-/** The words from a time on whose middle lies before the window's end. */
+/**
+ * The words from a time on that begin before the window's end. Only their starts tell on which side of a border they were
+ * said: the end of a word before a pause may lie anywhere in the pause.
+ */
 async function hearFrom(
   recognise: (samples: Float32Array) => Promise<Hearing>,
   sound: Sound,
@@ -86,10 +89,8 @@ async function hearFrom(
     if (until < from + SHORTEST_REST || !goesOn(sound, window, until)) break;
     from = until;
   }
-  return words.filter(word => middleOf(word) < window.end);
+  return words.filter(({ timestamp: [start] }) => start < window.end);
 }
-
-const middleOf = ({ timestamp: [start, end] }: RecognitionChunk) => (start + (end ?? start)) / 2;
 
 const endOf = (word?: RecognitionChunk) => word?.timestamp[1] ?? undefined;
 

@@ -105,6 +105,17 @@ test.for<[recogniser: string, listen?: Listen]>([
   expect(heardIn(resumed)).toEqual(numbers(1, 60));
 });
 
+test('the last word before a pause is kept, however long the recogniser takes it to be', async () => {
+  // The windows end in pauses, at 25 and 50.
+  const { last } = await run({}, soundOf, words => ({
+    words: words.map(({ text, timestamp: [start, end] }, index) => ({
+      text,
+      timestamp: [start, index === words.length - 1 ? start + 2 : end],
+    })),
+  }));
+  expect(heardIn(last)).toEqual(numbers(1, 60));
+});
+
 test.for<[Partial<WorkerRequest>, [number, number][]]>([
   [
     {},
