@@ -3,6 +3,7 @@ import { catalogServer } from '../../simulator/server/catalog';
 import { publicPage } from '../../simulator/site/public-pages';
 import { type VideoSite, videoSite } from '../../simulator/site/site';
 import type { CatalogVideo } from '../model/catalog-video';
+import { DEFAULT_CATALOG_SERVER } from '../shared/server-address';
 import { forgetSettings } from '../shared/testing';
 import { applyCatalog } from './catalog-store';
 
@@ -48,7 +49,7 @@ export function network(site: VideoSite = videoSite({ size: 0 })) {
     asked,
     servers,
     /** Starts a catalog server, by default at the default address. */
-    serve(origin: string = import.meta.env.VITE_CATALOG_SERVER, collected = site): StandIn {
+    serve(origin = DEFAULT_CATALOG_SERVER, collected = site): StandIn {
       const server = catalogServer(collected);
       servers.set(origin, server);
       return server;

@@ -1,9 +1,10 @@
 import { type CatalogSchedule, NOT_STORED } from '../catalog/catalog-store';
 import { type CatalogApiStatus, configureYoutubeApi, youtubeApiStatus } from '../catalog/server/catalog-connection';
-import { chosenCatalogAddress, DEFAULT_CATALOG_SERVER } from '../catalog/server/current-server';
+import { chosenCatalogAddress } from '../catalog/server/current-server';
 import { raceAbort } from '../shared/abort';
 import { html, type Markup, partOf } from '../shared/html';
 import { type RoomHost, type SheetOptions, whileBusy } from '../shared/room';
+import { DEFAULT_CATALOG_SERVER } from '../shared/server-address';
 import { supersedeSearch } from './core/app-search';
 import { find } from './core/find-state';
 

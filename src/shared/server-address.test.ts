@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { serverAddress } from './server-address';
+import { originsIn, serverAddress } from './server-address';
 
 test.each([
   ['http://192.168.0.7:5190/', 'http://192.168.0.7:5190'],
@@ -18,4 +18,13 @@ test.each([
   ['studio', '서버의 기본 주소만'],
 ])('%j is none', (text, sentence) => {
   expect(() => serverAddress(text)).toThrow(sentence);
+});
+
+test('a setting of the build may write a slash after a server, or name none', () => {
+  expect(originsIn('https://a.example/ http://10.0.0.2:5190, http://b.example//')).toEqual([
+    'https://a.example',
+    'http://10.0.0.2:5190',
+    'http://b.example',
+  ]);
+  expect(originsIn('')).toEqual([]);
 });

@@ -6,10 +6,14 @@ export const SERVER_KEY = 'kovimbra-catalog-server-v1';
 /** The studio server's port: a page served from it is its own server. */
 export const SERVER_PORT = '5190';
 
-/** Addresses in the own network at which a studio server is looked for, as the build names them. */
-export const NEARBY_SERVERS: readonly string[] = (import.meta.env.VITE_STUDIO_SERVERS ?? '')
-  .split(/[\s,]+/)
-  .filter(Boolean);
+/** The origins that a setting of the build names, with blanks or commas between them. Some write a slash after one. */
+export const originsIn = (setting = ''): readonly string[] => setting.split(/\/*(?:[\s,]+|$)/).filter(Boolean);
+
+/** The catalog server that is asked when the creator has set no other; empty when the build names none. */
+export const [DEFAULT_CATALOG_SERVER = ''] = originsIn(import.meta.env.VITE_CATALOG_SERVER);
+
+/** Where a studio server is looked for in the own network. */
+export const NEARBY_SERVERS = originsIn(import.meta.env.VITE_STUDIO_SERVERS);
 
 const privateHost =
   /^(?:localhost|127\.0\.0\.1|192\.168\.\d+\.\d+|10\.\d+\.\d+\.\d+|172\.(?:1[6-9]|2\d|3[01])\.\d+\.\d+)$/;
@@ -37,6 +41,6 @@ export const storedServerAddress = (): string => readSettingText(SERVER_KEY) ?? 
 
 /** Address of the public catalog server, without trailing slashes. */
 export function kovimbraPublicBase(): string {
-  const own = location.port === SERVER_PORT ? location.origin : import.meta.env.VITE_CATALOG_SERVER;
+  const own = location.port === SERVER_PORT ? location.origin : DEFAULT_CATALOG_SERVER;
   return (storedServerAddress() || own).replace(/\/+$/, '');
 }

@@ -7,7 +7,7 @@ let phone: Phone = installPhone();
 const { moreYoutube, searchYoutube } = await import('./search-session');
 const { requestVideoMetadata } = await import('./video-metadata');
 const { receiveCatalogUpdates } = await import('../server/catalog-connection');
-const { DEFAULT_CATALOG_SERVER } = await import('../server/current-server');
+const { DEFAULT_CATALOG_SERVER } = await import('../../shared/server-address');
 const { syncCatalog, syncSettled } = await import('../server/catalog-sync');
 const { collectPhoneCatalogSlot, PHONE_QUEUE_KEY, phoneCatalogSlotKey } = await import('../server/phone-slots');
 

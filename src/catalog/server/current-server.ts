@@ -1,12 +1,16 @@
 import { isNative } from '../../bridge/plugins';
 import { durableSetting } from '../../shared/durable-setting';
-import { NEARBY_SERVERS, SERVER_KEY, SERVER_PORT, storedServerAddress } from '../../shared/server-address';
+import {
+  DEFAULT_CATALOG_SERVER,
+  NEARBY_SERVERS,
+  SERVER_KEY,
+  SERVER_PORT,
+  storedServerAddress,
+} from '../../shared/server-address';
 import { removeSetting } from '../../shared/settings';
 
 // Which server the catalog is at. One that is only being tried is none of this: the run that tries it names it, and
 // moves here when its catalog is on the device. So an address that fails leaves nothing to be put back.
-
-export const DEFAULT_CATALOG_SERVER: string = import.meta.env.VITE_CATALOG_SERVER;
 
 /** The time at one server, until its address changes. */
 interface Stay {

@@ -1,11 +1,11 @@
 import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { videoSite } from '../../../simulator/site/site';
-import { SERVER_KEY } from '../../shared/server-address';
+import { DEFAULT_CATALOG_SERVER, SERVER_KEY } from '../../shared/server-address';
 import { addToCatalog, allCatalog, catalogState, storedVideo } from '../catalog-store';
 import { deviceWith, network, video } from '../testing';
 import { clearYoutubeApi, configureYoutubeApi, receiveCatalogUpdates, youtubeApiStatus } from './catalog-connection';
 import { type CatalogUpdate, syncCatalog, syncSettled } from './catalog-sync';
-import { catalogAddress, DEFAULT_CATALOG_SERVER } from './current-server';
+import { catalogAddress } from './current-server';
 
 const OTHER = 'https://other.example';
 const LOOPBACK = 'http://127.0.0.1:5190';
