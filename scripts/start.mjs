@@ -1,6 +1,6 @@
 // Opens the studio, straight after a clone. With `--simulated` its servers are stand-ins on this machine; with `--phone`
 // they are too, and it opens inside the simulated phone. `--port` chooses another port than the usual one.
-import { cp } from 'node:fs/promises';
+import { cp, mkdir } from 'node:fs/promises';
 import { parseArgs } from 'node:util';
 import { fetchModels } from './models.mjs';
 import { installPackages } from './ready.mjs';
@@ -73,9 +73,12 @@ async function openStandIns() {
 }
 
 async function openStudio() {
+  const open = () => preview({ mode, build: { outDir }, preview: place });
+  // Where the port is taken, the studio that is open there keeps its files: the build would replace them.
+  await mkdir(outDir, { recursive: true });
+  await (await open()).close();
   await build({ mode, build: { outDir }, logLevel: 'warn' });
-  const server = await preview({ mode, build: { outDir }, preview: place });
-  return server.resolvedUrls?.local[0];
+  return (await open()).resolvedUrls?.local[0];
 }
 
 async function openPhone() {
