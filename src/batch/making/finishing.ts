@@ -1,5 +1,5 @@
 import { saveOutput } from '../../bridge/output';
-import { type BatchSession, sameBatchSettings } from '../../model/batch-job';
+import { sameBatchSettings } from '../../model/batch-job';
 import { CodedError } from '../../shared/coded-error';
 import { changeJob, noteJob } from '../core/current-job';
 import { whileLocked } from '../core/panel-lock';
@@ -8,13 +8,13 @@ import { batchSaveNeedsRecording, saveBatchClip } from '../job/batch-saving';
 import { withFailure } from '../job/production-messages';
 import { plan } from './planning';
 import { run, unfinishedIds } from './run';
-import { jobOfSource, selectBatch } from './source';
+import { leftJob, selectBatch } from './source';
 
 /** The whole road: plans unless the job has clips for these very settings, then makes and saves what is missing. */
 export function generate(state: PanelState, { forcePlan = false } = {}): Promise<void> {
   return produce(state, async () => {
     const settings = planSettings(state);
-    if (!state.batch && !state.context.replanning) await returnToStopped(state, settings);
+    if (!state.batch && !state.context.replanning) await returnToLeftJob(state, settings);
     if (isClosed(state)) return;
     const { batch } = state;
     const isPlanned = batch?.clips.length && !batch.aiError && sameBatchSettings(batch, settings);
@@ -31,14 +31,10 @@ export function generate(state: PanelState, { forcePlan = false } = {}): Promise
   });
 }
 
-/** Opens the job in which these very shorts were being made when the creator or the app left: they aren't made twice. */
-async function returnToStopped(state: PanelState, settings: PlanSettings): Promise<void> {
-  const isStopped = (job: BatchSession) =>
-    job.clips.length > 0 &&
-    (job.production?.state === 'cancelled' || job.production?.state === 'running') &&
-    sameBatchSettings(job, settings);
-  const stopped = state.history.filter(isStopped);
-  const job = stopped.length && (await whileLocked(state, 'connecting', () => jobOfSource(state, stopped)));
+/** Opens the job that was left, if there is one with these very settings. */
+async function returnToLeftJob(state: PanelState, settings: PlanSettings): Promise<void> {
+  const find = () => leftJob(state, job => sameBatchSettings(job, settings));
+  const job = await whileLocked(state, 'connecting', find);
   if (job && !isClosed(state)) await selectBatch(state, job.id);
 }
 

@@ -1,9 +1,10 @@
 import { MAX_SOURCE_BYTES, MAX_SOURCE_SECONDS } from '../../bridge/media-limits';
 import { openOriginalPicker, storedOriginalChoices } from '../../dialogs/original-picker';
-import type { BatchSession } from '../../model/batch-job';
+import type { BatchClip, BatchSession } from '../../model/batch-job';
 import type { ShortsBatchRequest } from '../../model/batch-maker';
 import { newEditingPlanContext } from '../../model/editing-plan';
 import type { EditingFields } from '../../model/ranges';
+import { editorRenderKey } from '../../model/render-key';
 import type { CachedTranscripts } from '../../model/transcript';
 import { inspectSource } from '../../render/recording/source-player';
 import { onAbort } from '../../shared/abort';
@@ -86,6 +87,22 @@ export async function jobOfSource(state: PanelState, jobs: Iterable<BatchSession
   return undefined;
 }
 
+/**
+ * Finds a job of the connected video whose shorts were being made when the creator or the app left. Going on with it
+ * makes none of them twice.
+ */
+export function leftJob(
+  state: PanelState,
+  isWanted: (job: BatchSession) => boolean,
+): Promise<BatchSession | undefined> {
+  const isLeft = ({ clips, production }: BatchSession) =>
+    clips.length > 0 && (production?.state === 'cancelled' || production?.state === 'running');
+  return jobOfSource(
+    state,
+    state.history.filter(job => isLeft(job) && isWanted(job)),
+  );
+}
+
 /** Asks where the source comes from: a kept original, an earlier job, or a folder of the phone. */
 export function chooseOriginal(state: PanelState): void {
   const { originals, host } = state;
@@ -123,18 +140,27 @@ export async function useSample(state: PanelState): Promise<void> {
   if (!locked(state)) await setSource(state, sample, '예시 · 작은 장면', {});
 }
 
-/** Makes a job of ranges that the creator has chosen in the connected source. */
-export function startManualJob(state: PanelState, ranges: EditingFields[]): Promise<void> {
-  return whileLocked(state, 'connecting', async () => {
+/**
+ * Makes a job of ranges that the creator has chosen in the connected source, or opens the one in which these very shorts
+ * were being made.
+ */
+export async function startManualJob(state: PanelState, ranges: EditingFields[]): Promise<void> {
+  const begun = await whileLocked(state, 'connecting', async () => {
     const { source, sourceName: name, sourceDuration: duration, context } = state;
     if ((source?.size ?? 0) > MAX_SOURCE_BYTES || duration > MAX_SOURCE_SECONDS) {
       throw new CodedError('6시간·2GB 이하 원본을 선택해주세요.', 'limit');
     }
     const { sourceProjectId, transcript, transcriptComplete, asrEngine, language } = context;
     const known = { sourceProjectId, transcript, transcriptComplete, asrEngine, language };
-    await startJob(state, createManualBatch(ranges, { duration, name, ...known }));
+    const job = createManualBatch(ranges, { duration, name, ...known });
+    const earlier = await leftJob(state, ({ clips }) => shownBy(clips) === shownBy(job.clips));
+    if (!earlier) await startJob(state, job);
+    return earlier;
   });
+  if (begun && !isClosed(state)) await selectBatch(state, begun.id);
 }
+
+const shownBy = (clips: BatchClip[]) => clips.map(editorRenderKey).join();
 
 /** Makes a stored job the panel's, and mends what an end of the app has left in it. */
 export function selectBatch(state: PanelState, batchId: string): Promise<void> {
