@@ -61,7 +61,7 @@ export async function hasUnreadableSound(
   if (player.webkitAudioDecodedByteCount || player.mozHasAudio || player.audioTracks?.length) return false;
   try {
     const file = typeof source === 'string' ? await (await fetch(source)).blob() : source;
-    const { findSoundTrack } = await import('./sound-track');
+    const { findSoundTrack } = await import('../../bridge/sound-track');
     return (await findSoundTrack(file)) === 'unreadable';
   } catch {
     return false;

@@ -141,7 +141,7 @@ test.for<[name: string, source: () => Blob | Promise<Blob>, options: Partial<Hig
     '이 원본의 음성을 읽을 수 없어요. AAC 음성이 있는 MP4 파일로 시도해주세요.',
   ],
   ['an empty', () => new Blob(), {}, '이 원본의 음성을 읽을 수 없어요. AAC 음성이 있는 MP4 파일로 시도해주세요.'],
-  ['a soundless', soundlessFilm, {}, '이 원본의 음성을 읽을 수 없어요. AAC 음성이 있는 MP4 파일로 시도해주세요.'],
+  ['a soundless', soundlessFilm, {}, '말소리를 인식하지 못했어요. 음성이 있는 원본으로 다시 시도해주세요.'],
   [
     'a long',
     () => talk,

@@ -7,13 +7,14 @@ import { abortError, throwIfAborted } from '../../shared/abort';
 import { CodedError } from '../../shared/coded-error';
 import { messageOf } from '../../shared/text';
 import { decodeAudio, MAX_PAGE_BYTES, MAX_PAGE_SECONDS, SPEECH_RATE, speechSamples } from '../sound/source-audio';
-import type {
-  AudioAnswer,
-  HighlightProgress,
-  PickedHighlights,
-  Transcription,
-  WorkerReport,
-  WorkerRequest,
+import {
+  type AudioAnswer,
+  type HighlightProgress,
+  NOTHING_SAID,
+  type PickedHighlights,
+  type Transcription,
+  type WorkerReport,
+  type WorkerRequest,
 } from './worker-protocol';
 
 // The one entry to speech recognition on the device. Load it when it is first used.
@@ -109,11 +110,9 @@ async function readInPage(
   const excess = duration > MAX_PAGE_SECONDS ? '10분을' : source.size > MAX_PAGE_BYTES ? '100MB를' : undefined;
   if (excess) throw new CodedError(`${excess} 넘는 원본의 분할 분석은 Android 앱에서 실행해주세요.`, 'phone');
   onProgress?.({ stage: 'decode', message: '기기에서 음성을 읽는 중…' });
-  const sound = await decodeAudio(source).catch(error => {
+  const sound = await decodeAudio(source).catch(async error => {
     if (!(error instanceof DOMException && error.name === 'EncodingError')) throw error;
-    throw new CodedError('이 원본의 음성을 읽을 수 없어요. AAC 음성이 있는 MP4 파일로 시도해주세요.', 'unreadable', {
-      cause: error,
-    });
+    throw await whyUnreadable(source, error);
   });
   throwIfAborted(signal, STOPPED);
   if (sound.duration > MAX_PAGE_SECONDS) {
@@ -122,6 +121,17 @@ async function readInPage(
   const samples = await speechSamples(sound);
   throwIfAborted(signal, STOPPED);
   return range ? samples.slice(Math.floor(range.start * SPEECH_RATE), Math.ceil(range.end * SPEECH_RATE)) : samples;
+}
+
+/** No other format gives a film a sound that it never had. */
+async function whyUnreadable(source: Blob, cause: unknown): Promise<CodedError> {
+  const { findSoundTrack } = await import('../../bridge/sound-track');
+  const track = await findSoundTrack(source).catch(() => 'unreadable');
+  return track === 'none'
+    ? new CodedError(NOTHING_SAID, 'speech', { cause })
+    : new CodedError('이 원본의 음성을 읽을 수 없어요. AAC 음성이 있는 MP4 파일로 시도해주세요.', 'unreadable', {
+        cause,
+      });
 }
 
 /** Runs a request in a worker that ends with the run, however that ends: nothing else stops a recogniser at work. */

@@ -17,12 +17,13 @@ import {
   scorePassage,
 } from '../transcript/semantic-highlights';
 import { CONTEXT_SECONDS, type Hearing, hearWindow, type Sound } from './hear-window';
-import type {
-  HighlightProgress,
-  PickedHighlights,
-  Transcription,
-  WorkerReport,
-  WorkerRequest,
+import {
+  type HighlightProgress,
+  NOTHING_SAID,
+  type PickedHighlights,
+  type Transcription,
+  type WorkerReport,
+  type WorkerRequest,
 } from './worker-protocol';
 
 // One run of speech recognition: window by window, and then, if asked for, the clips that are worth showing.
@@ -82,7 +83,7 @@ async function findHighlights(request: WorkerRequest, tools: RunTools): Promise<
   await tools.dropDownloadedModels();
   const segments = request.transcriptComplete ? request.transcript : await transcribe(request, tools);
   if (!segments.length) {
-    throw new CodedError('말소리를 인식하지 못했어요. 음성이 있는 원본으로 다시 시도해주세요.', 'speech');
+    throw new CodedError(NOTHING_SAID, 'speech');
   }
   if (request.transcriptOnly) return { segments, engine: 'whisper-tiny-word-fp32-q8-v2' };
   const clips = await pickClips(segments, request, tools);

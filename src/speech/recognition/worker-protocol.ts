@@ -3,6 +3,9 @@ import type { SourceLanguage, TranscriptSegment } from '../../model/transcript';
 
 // What the page and the worker `speech/recognition/ai-worker` say to each other during one run of speech recognition.
 
+/** What the creator reads when there is no speech to recognise. */
+export const NOTHING_SAID = '말소리를 인식하지 못했어요. 음성이 있는 원본으로 다시 시도해주세요.';
+
 export interface HighlightProgress {
   stage: 'transcript-ready' | 'decode' | 'asr-model' | 'transcribe' | 'select-model' | 'select' | 'hooks';
   message: string;
