@@ -16,16 +16,21 @@ test('a short is as loud as the stage', async () => {
   const source = await (await fetch('/assets/sample.mp4')).blob();
   const graph = new OfflineAudioContext(2, 1, 48_000);
   const listen = async (file: Blob) => graph.decodeAudioData(await file.arrayBuffer());
-  const record = async (more: Partial<Project>) => {
-    const { blob } = await renderVideo(source, shortOf([], { start: 2, end: 5, ...more }), { sound: recordingSound });
-    return level(await listen(blob), 0.5, 2.5);
+  const record = async (more: Partial<Project>, film = source) => {
+    const { blob } = await renderVideo(film, shortOf([], { start: 2, end: 5, ...more }), { sound: recordingSound });
+    return level(await listen(blob), 0.5, 1.9);
   };
-  const heard = level(await listen(source), 2.5, 4.5);
+  const heard = level(await listen(source), 2.5, 3.9);
   for (const recommendKind of ['music', 'talk'] as const) {
     expect(Math.abs((await record({ recommendKind })) - heard)).toBeLessThan(2);
   }
 
-  const music = level(await synthesizePresetBuffer(graph, 'cute-pop'), 0.5, 2.5);
+  const music = level(await synthesizePresetBuffer(graph, 'cute-pop'), 0.5, 1.9);
   const replaced = await record({ bgm: { preset: 'cute-pop', mode: 'replace', volume: 0.5 } });
   expect(Math.abs(replaced - (music + 20 * Math.log10(0.5)))).toBeLessThan(2);
+
+  const address = new URL('../render/recording/test-sources/no-sound.mp4', import.meta.url);
+  const soundless = await (await fetch(address)).blob();
+  const mixed = await record({ bgm: { preset: 'cute-pop', mode: 'mix', volume: 0.5 }, start: 0, end: 2 }, soundless);
+  expect(Math.abs(mixed - replaced)).toBeLessThan(2);
 });

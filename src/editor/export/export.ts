@@ -205,7 +205,7 @@ async function makeOutput(
   });
   await raceAbort(signal, ensureTextFonts(shown));
   editor.bgmPreview.stop();
-  const source = { player: video, voice, project, position: () => takePosition(take) };
+  const source = { player: video, source: editor.context.blob, voice, project, position: () => takePosition(take) };
   const sound = await raceAbort(signal, createExportSound(source, graph, signal));
   // A player that the mix has muted is meant to be silent.
   const lacksSound = !video.muted && (await raceAbort(signal, hasUnreadableSound(video, editor.context.blob)));

@@ -4,6 +4,7 @@ import { onAbort } from '../../shared/abort';
 import { CodedError } from '../../shared/coded-error';
 import { createMixBus, isMusicAlone, isVoiceSpeaking, mixLevels, type SoundMix } from './recording-recipe';
 import type { RecordingSound } from './recording-sound';
+import { isSoundless } from './source-check';
 
 /** The sound of a short while it is recorded. */
 export interface RecordingMix {
@@ -19,6 +20,8 @@ export interface RecordingMix {
 /** What the sound of a recording is made from. */
 export interface MixSource {
   player: HTMLVideoElement;
+  /** The player's file, from a caller that holds it. */
+  source?: Blob | string;
   sound: RecordingSound;
   voice: DubbingAsset | undefined;
   /** The project as it was before the voice became its subtitles. */
@@ -72,15 +75,17 @@ const silence: RecordingMix = { tracks: [], startMusic() {}, stopMusic() {}, bal
 
 /** Mixes the sound of the source with voice and music, and lets everything go when the signal aborts. */
 export async function createRecordingMix(
-  { player, sound, voice, project, position }: MixSource,
+  { player, source, sound, voice, project, position }: MixSource,
   mixer: Mixer | undefined,
   signal: AbortSignal,
 ): Promise<RecordingMix> {
+  const hasMusic = sound.hasActiveBgm(project);
   const mix: SoundMix = {
     voice: Boolean(voice),
     keepsSpeech: Boolean(voice?.cues.length) && sound.keepsOriginalSpeech(project),
-    music: sound.hasActiveBgm(project),
-    musicReplaces: sound.isOriginalMutedByBgm(project),
+    music: hasMusic,
+    // Music that is mixed with no sound has nothing to make room for.
+    musicReplaces: sound.isOriginalMutedByBgm(project) || (hasMusic && !voice && (await isSoundless(player, source))),
     volume: project.bgm?.volume ?? 0,
     isSong: project.recommendKind === 'music',
   };

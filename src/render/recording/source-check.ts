@@ -54,16 +54,23 @@ interface SoundSigns {
  * Whether the loaded source has a sound track that the player leaves out. False for a source without sound, and when it
  * can't be told. A caller that holds the player's file passes it; otherwise it is read from the player's address.
  */
-export async function hasUnreadableSound(
+export const hasUnreadableSound = async (player: HTMLVideoElement, source?: Blob | string): Promise<boolean> =>
+  (await soundOf(player, source)) === 'unreadable';
+
+/** Whether the loaded source has no sound track at all; false when it can't be told. `source` is that of `hasUnreadableSound`. */
+export const isSoundless = async (player: HTMLVideoElement, source?: Blob | string): Promise<boolean> =>
+  (await soundOf(player, source)) === 'none';
+
+async function soundOf(
   player: HTMLVideoElement & SoundSigns,
   source: Blob | string = player.currentSrc,
-): Promise<boolean> {
-  if (player.webkitAudioDecodedByteCount || player.mozHasAudio || player.audioTracks?.length) return false;
+): Promise<'readable' | 'unreadable' | 'none' | undefined> {
+  if (player.webkitAudioDecodedByteCount || player.mozHasAudio || player.audioTracks?.length) return 'readable';
   try {
     const file = typeof source === 'string' ? await (await fetch(source)).blob() : source;
     const { findSoundTrack } = await import('../../bridge/sound-track');
-    return (await findSoundTrack(file)) === 'unreadable';
+    return await findSoundTrack(file);
   } catch {
-    return false;
+    return undefined;
   }
 }

@@ -51,7 +51,7 @@ export async function renderVideo(
     const voice = await raceAbort(controller.signal, sound.loadDubbing(project));
     const take = await openTake(source, uprightProject(sound.dubbingProject(project, voice)), controller);
     const { player } = take;
-    const mixSource = { player, sound, voice, project, position: () => takePosition(take) };
+    const mixSource = { player, source, sound, voice, project, position: () => takePosition(take) };
     const mixer = createTemporaryMixer(player, controller.signal);
     const mix = await raceAbort(controller.signal, createRecordingMix(mixSource, mixer, controller.signal));
     // A player that the mix has muted is meant to be silent.
