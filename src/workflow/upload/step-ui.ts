@@ -79,7 +79,7 @@ function outputCard(output: WorkflowOutput): Markup {
   const { id, blob, duration, createdAt } = output;
   const size = blob.size > 0 && `${(blob.size / 2 ** 20).toFixed(1)} MB · `;
   return html`
-    <div class="panel">
+    <div class="panel workflow-output">
       ${inlinePlayer('output', outputPreview.addressOf(id) ?? '')}
       <div>
         <b>${withoutStamp(output.name)}</b>
