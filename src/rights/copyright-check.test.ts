@@ -1,6 +1,5 @@
 import { expect, test } from 'vitest';
 import { setMarkup } from '../shared/html';
-import { copyrightBadgeMarkup, copyrightReportMarkup } from './copyright-card';
 import {
   assessVideoCopyright,
   COPYRIGHT_OPTIONS_KEY,
@@ -8,6 +7,7 @@ import {
   readCopyrightOptions,
   saveCopyrightOptions,
 } from './copyright-check';
+import { copyrightBadgeMarkup, copyrightReportMarkup } from './source-report-card';
 
 test('risky videos are hidden only while the check is on', () => {
   localStorage.removeItem(COPYRIGHT_OPTIONS_KEY);

@@ -1,8 +1,8 @@
 import { html, type Markup } from '../shared/html';
 import { clamp } from '../timeline/times';
-import { checkMarkup, GRADE_TONES, type Tone } from './copyright-card';
 import type { CheckStatus } from './copyright-check';
 import type { CreationAssessment, MonetizationCheck } from './creation-check';
+import { checkMarkup, GRADE_TONES, type Tone } from './source-report-card';
 
 /**
  * How a screen wants its rights panel. Each `…Attr` holds the attributes by which the screen knows that button, made

@@ -48,6 +48,7 @@ export interface ScriptEditorView {
 }
 
 const AUTOSAVE_MS = 500;
+const INVITATION = '여기를 눌러 첫 문장을 써보세요. 막막하다면 대본 틀을 골라 시작해도 좋아요.';
 const NOT_STORED = '대본을 저장할 수 없어요. 기기 저장 공간을 확인해주세요.';
 
 /**
@@ -76,6 +77,7 @@ export async function mountScriptEditor(
   const script = openScriptDocument({
     stored: [record?.update, unsaved],
     title: options.title,
+    placeholder: INVITATION,
     onAttachmentFailure: () => onError?.(NOT_STORED),
     onEdit() {
       if (signal.aborted) return;

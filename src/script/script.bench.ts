@@ -8,6 +8,7 @@ function open(stored?: Uint8Array) {
   const script = openScriptDocument({
     stored: [stored],
     title: '긴 대본',
+    placeholder: '',
     onEdit: () => scriptStats(script.lines()),
     onAttachmentFailure() {},
   });

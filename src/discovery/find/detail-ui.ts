@@ -1,6 +1,6 @@
 import { type CatalogVideo, shownTitle } from '../../model/catalog-video';
-import { copyrightReportMarkup } from '../../rights/copyright-card';
 import { readCopyrightOptions } from '../../rights/copyright-check';
+import { copyrightReportMarkup } from '../../rights/source-report-card';
 import { html, type Markup } from '../../shared/html';
 import { patchMarkup } from '../../shared/patch';
 import type { RoomHost, SheetOptions } from '../../shared/room';

@@ -1,6 +1,6 @@
 import { type CatalogVideo, isExampleId, shownTitle } from '../../model/catalog-video';
-import { copyrightBadgeMarkup } from '../../rights/copyright-card';
 import { assessVideoCopyright, type CopyrightReport, readCopyrightOptions } from '../../rights/copyright-check';
+import { copyrightBadgeMarkup } from '../../rights/source-report-card';
 import { html, type Markup } from '../../shared/html';
 import { icon } from '../../shared/icons';
 import type { RoomHost } from '../../shared/room';

@@ -14,7 +14,7 @@ import { messageOf } from '../../shared/text';
 import { keepScreenOn } from '../../shared/wake-lock';
 import { keptSegments, segmentsInside, totalSeconds } from '../../timeline/kept-time';
 import { cardBesideClip, tickedCards } from '../cards/card-list';
-import { clipTotals, type NextVideo, nextVideo } from '../core/next-video';
+import { clipTotals, type NextVideo, nextVideo } from '../core/main-button';
 import type { EditorAudioGraph, EditorClick, EditorState } from '../core/state';
 import { recordStage } from './export-recording';
 import { createExportSound, wakeStageSound } from './export-sound';

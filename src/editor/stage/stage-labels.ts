@@ -3,7 +3,7 @@ import { html, setMarkup } from '../../shared/html';
 import { patchMarkup } from '../../shared/patch';
 import { cardBesideClip } from '../cards/card-list';
 import type { Editable } from '../core/context';
-import { clipTotals, exportLabel, keptTotalLabel } from '../core/next-video';
+import { clipTotals, exportLabel, keptTotalLabel } from '../core/main-button';
 import type { EditorState } from '../core/state';
 
 /** Paints what the screen around the stage says about the project. `shown` is the project as it is translated. */

@@ -1,8 +1,8 @@
 import { withoutStamp } from '../../model/export-media';
 import type { Project } from '../../model/project';
 import type { CopyrightCheckEntry, SourceExclusion } from '../../model/sources';
-import { copyrightBadgeMarkup, copyrightReportMarkup } from '../../rights/copyright-card';
 import { assessVideoCopyright, readCopyrightOptions } from '../../rights/copyright-check';
+import { copyrightBadgeMarkup, copyrightReportMarkup } from '../../rights/source-report-card';
 import { html, type Markup } from '../../shared/html';
 import { icon } from '../../shared/icons';
 import { patchMarkup } from '../../shared/patch';

@@ -22,8 +22,8 @@ export async function finishFile(recording: Blob, longest: number, signal: Abort
   }
 }
 
-function loadRemux(signal: AbortSignal): Promise<typeof import('./remux')> {
+function loadRemux(signal: AbortSignal): Promise<typeof import('./file-length')> {
   const loading = followAbort(signal);
   const timer = setTimeout(() => loading.abort(), LOAD_TIMEOUT);
-  return raceAbort(loading.signal, import('./remux')).finally(() => clearTimeout(timer));
+  return raceAbort(loading.signal, import('./file-length')).finally(() => clearTimeout(timer));
 }

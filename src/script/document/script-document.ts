@@ -15,6 +15,8 @@ interface ScriptDocumentOptions {
   stored: readonly (Uint8Array | undefined)[];
   /** The title of a document that is new. */
   title: string;
+  /** Stands on a blank page. */
+  placeholder: string;
   /** The creator has changed the body or the title. */
   onEdit(): void;
   onAttachmentFailure(): void;
@@ -44,8 +46,6 @@ const STORED = Symbol('stored');
 /** Pixels that the caret keeps clear of the window's edges, for header and toolbar above and the bottom bar below. */
 const CLEAR = { top: 128, bottom: 104, left: 0, right: 0 };
 
-const INVITATION = '여기를 눌러 첫 문장을 써보세요. 막막하다면 대본 틀을 골라 시작해도 좋아요.';
-
 const isBlank = ({ childCount, firstChild }: Node) =>
   childCount === 1 && firstChild?.isTextblock === true && !firstChild.childCount;
 
@@ -73,7 +73,7 @@ export function openScriptDocument(options: ScriptDocumentOptions): ScriptDocume
       role: 'textbox',
       'aria-multiline': 'true',
       'aria-label': '대본 문서 편집기',
-      ...(isBlank(doc) && { 'aria-placeholder': INVITATION }),
+      ...(isBlank(doc) && { 'aria-placeholder': options.placeholder }),
     }),
     scrollMargin: CLEAR,
     scrollThreshold: CLEAR,

@@ -2,7 +2,7 @@ import { expect, test } from 'vitest';
 import type { ManualSelection } from '../../model/ranges';
 import type { Recommendation } from '../../model/recommendation';
 import { testEditor } from '../testing';
-import { clipTotals, exportLabel, keptTotalLabel } from './next-video';
+import { clipTotals, exportLabel, keptTotalLabel } from './main-button';
 
 test('the labels count what a video would be made of', () => {
   const clips = (...lengths: number[]) => lengths.map(end => ({ start: 0, end }));
