@@ -21,17 +21,18 @@ export function statusLabel({ current }: PanelState, { id, status }: BatchClip):
   return current?.clipId === id && status === 'rendering' ? `${label} ${Math.round(100 * current.progress)}%` : label;
 }
 
-/** Why a clip isn't done. Only a failure is told as one. */
-function reasonMarkup({ production, sentences }: BatchSession, { id, status }: BatchClip, error: string): Markup {
-  if (production?.state === 'edited') return html`<p id="batch-error-${id}" class="status">${MAKE_EDIT}</p>`;
-  if (status !== 'error') return html`<p id="batch-error-${id}" class="status">${error}</p>`;
-  return html`<p id="batch-error-${id}" class="status error">${productionFailureMessage(error, sentences)}</p>`;
+/** Why a clip isn't done; empty when there is nothing to say. */
+function reasonOf({ production, sentences }: BatchSession, { status, error = '' }: BatchClip): string {
+  if (error && production?.state === 'edited') return MAKE_EDIT;
+  return error && status === 'error' ? productionFailureMessage(error, sentences) : error;
 }
 
 /** One short: its picture, what is known of it, and all that can be done with it. `index` counts from 0. */
 export function cardMarkup(state: PanelState, clip: BatchClip, index: number, source: SourceMeta): Markup {
-  const { id, status, error } = clip;
+  const { id, status } = clip;
   const batch = jobOf(state);
+  const reason = reasonOf(batch, clip);
+  const fileStatus = batchFileStatusText(clip, batch, batchSaveNeedsRecording(batch.id));
   const number = index + 1;
   const off: Off = locked(state) && 'disabled';
   const output = status === 'done' ? state.outputs.get(id)?.output : undefined;
@@ -47,10 +48,10 @@ export function cardMarkup(state: PanelState, clip: BatchClip, index: number, so
         <small class="picture-label batch-seconds">${keptSeconds(clip).toFixed(1)}초</small>
         ${toolsMarkup(clip, number, output, off)}
       </div>
-      ${error && reasonMarkup(batch, clip, error)}
+      ${reason && html`<p id="batch-error-${id}" class="status ${status === 'error' && reason !== MAKE_EDIT && 'error'}">${reason}</p>`}
       ${output?.soundUnreadable && html`<p class="status error">${SOUND_UNREADABLE}</p>`}
       ${actionsMarkup(state, clip, output, off)}
-      <p class="status" id="batch-file-${id}" role="status">${batchFileStatusText(clip, batch, batchSaveNeedsRecording(batch.id))}</p>
+      <p class="status" id="batch-file-${id}" role="status">${fileStatus !== reason && fileStatus}</p>
       ${factsMarkup(clip, off)}
       ${fieldsMarkup(clip, state.sourceDuration, off)}
       ${rightsCheck.panel(clip, source, {

@@ -332,6 +332,7 @@ test('a memo keeps the file, a bad range is put back, and a title resets only it
   await expect.poll(() => panel().textContent).toContain('수정 내용이 있어요');
   expect(await loadBatchOutput(job.clips[0]?.id ?? '')).toBeUndefined();
   expect([...panel().querySelectorAll('video')]).toEqual([otherPlayer]);
+  expect(panel().textContent?.match(/새 영상에 반영해/g)).toHaveLength(1);
 });
 
 test('a result reads its file at its first press, and gives it back when another starts', async () => {
