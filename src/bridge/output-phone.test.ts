@@ -1,5 +1,6 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import { installPhone, type Phone } from '../../simulator/phone/install';
+import { clipAddress } from '../../simulator/site/clips';
 
 let phone: Phone = installPhone();
 const { deleteSavedVideo, listSavedVideos, saveOutput, saveOutputToFolder, savedVideoSource, shareOutput, shareText } =
@@ -59,6 +60,17 @@ test('the same request is saved once, the same name twice', async () => {
   expect(await (await fetch(source)).text()).toBe('film');
 
   await deleteSavedVideo(first.media?.id ?? '');
+  expect((await listSavedVideos()).videos).toHaveLength(1);
+});
+
+test('a video that the library has already is not written again, unless it was deleted there', async () => {
+  const video = await (await fetch(clipAddress('red'))).blob();
+  const first = await saveOutput(video, '바다.mp4', { details: true, requestId: 'export' });
+  const exportId = first.media?.id ?? '';
+  const saveAgain = () => saveOutput(video, '바다.mp4', { details: true, requestId: 'upload', exportId });
+  expect(await saveAgain()).toEqual(first);
+  await deleteSavedVideo(exportId);
+  expect((await saveAgain()).media?.id).not.toBe(exportId);
   expect((await listSavedVideos()).videos).toHaveLength(1);
 });
 

@@ -5,6 +5,7 @@ import {
   deleteNativeVideo,
   listNativeVideos,
   nativeVideoSource,
+  nativeVideoThumbnail,
   type SaveOptions,
   saveNativeFile,
   saveNativeFileToFolder,
@@ -29,28 +30,37 @@ export interface SavedOutput {
   media?: ExportMediaRef;
 }
 
+interface OutputOptions extends SaveOptions {
+  /** The id under which the library had the file already: if it still has it, that stays the only copy. */
+  exportId?: string;
+}
+
 /** Saves a finished file to the device. Answers the message for the user or, with `details`, the receipt. */
-export function saveOutput(file: Blob, name: string, options: SaveOptions & { details: true }): Promise<SavedOutput>;
-export function saveOutput(file: Blob, name: string, options?: SaveOptions & { details?: false }): Promise<string>;
+export function saveOutput(file: Blob, name: string, options: OutputOptions & { details: true }): Promise<SavedOutput>;
+export function saveOutput(file: Blob, name: string, options?: OutputOptions & { details?: false }): Promise<string>;
 export async function saveOutput(
   file: Blob,
   name: string,
-  { details = false, ...options }: SaveOptions & { details?: boolean } = {},
+  { details = false, ...options }: OutputOptions & { details?: boolean } = {},
 ): Promise<SavedOutput | string> {
   const saved = isNative() ? await saveOnPhone(file, name, options) : await saveInBrowser(file, name, options);
   return details ? saved : saved.message;
 }
 
-async function saveOnPhone(file: Blob, name: string, options: SaveOptions): Promise<SavedOutput> {
-  const media = await saveNativeFile(file, name, options);
+async function saveOnPhone(file: Blob, name: string, { exportId, ...options }: OutputOptions): Promise<SavedOutput> {
+  // Only a video that is there has a picture.
+  const isThere = exportId && (await nativeVideoThumbnail(exportId).catch(() => undefined));
+  const media: ExportMediaRef = isThere
+    ? { kind: 'export', id: exportId, name }
+    : await saveNativeFile(file, name, options);
   return { message: '파일 앱 → 다운로드 → kovimbra에 저장했어요.', persisted: true, media };
 }
 
-async function saveInBrowser(file: Blob, name: string, { requestId }: SaveOptions): Promise<SavedOutput> {
+async function saveInBrowser(file: Blob, name: string, { exportId, requestId }: OutputOptions): Promise<SavedOutput> {
   download(file, name);
   if (!file.type.startsWith('video/')) return { message: '다운로드를 시작했어요.', persisted: false };
   // A save that is tried again takes the place of its first try.
-  const id = requestId ?? crypto.randomUUID();
+  const id = exportId ?? requestId ?? crypto.randomUUID();
   try {
     await keepVideo({ id, name, size: file.size, createdAt: Date.now(), blob: file });
   } catch {

@@ -21,9 +21,10 @@ export function uploadRows(host: WorkflowHost): Rows {
       whileBusy(button, { toast: host.toast, failure }, async () => {
         const output = workflowOutput();
         const saves = await import('../../bridge/output');
-        // A file that is saved again takes the place of its first copy.
-        const requestId = output?.exportId ?? output?.id;
-        const message = output && (await saves[save](output.blob, savedName(output), { requestId }));
+        if (!output) return;
+        // A file that is saved again keeps one copy.
+        const { id: requestId, exportId } = output;
+        const message = await saves[save](output.blob, savedName(output), { requestId, exportId });
         if (message) host.toast(message);
       }),
     );
