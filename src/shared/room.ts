@@ -63,6 +63,9 @@ interface FormRow {
 /** The dialogs that fill the screen and store their work as it goes. A page beneath one waits. */
 export const COVERS = '#editor[open], .batch-panel[open]';
 
+/** Whether the creator is at work in such a dialog. What comes from another app then leaves the page beneath it alone. */
+export const isPageCovered = (): boolean => document.querySelector(COVERS) !== null;
+
 type Release = () => void;
 
 /** A page of the app. A visit to it lasts until the route or its tab changes; every render until then patches it. */

@@ -31,6 +31,17 @@ test('a shared link gets its memo once, also after it was deleted', async () => 
   expect(services.sourceDisplay().hidden.has(a)).toBe(false);
 });
 
+test('a link that is shared during an edit is saved without changing the page beneath', async () => {
+  const editor = await shown<HTMLDialogElement>('#editor');
+  editor.showModal();
+  await services.createYoutube(a);
+  await submit('[name="title"]', '찌개');
+  await toasted('링크를 저장했어요. 같은 영상은 다시 가져오지 않아요.');
+  await services.createYoutube(a);
+  editor.close();
+  expect([host.route(), services.savedSources().length]).toEqual(['home', 1]);
+});
+
 test('a card copies, takes a template and makes its memo project once', async () => {
   const applyTemplateToVideo = vi.fn();
   rooms.workflow = {

@@ -1,6 +1,14 @@
 import { html, partOf } from '../../shared/html';
 import { patchMarkup } from '../../shared/patch';
-import { onAction, onHook, type RoomHost, type Rows, type SheetOptions, whileBusy } from '../../shared/room';
+import {
+  isPageCovered,
+  onAction,
+  onHook,
+  type RoomHost,
+  type Rows,
+  type SheetOptions,
+  whileBusy,
+} from '../../shared/room';
 import { messageOf } from '../../shared/text';
 import { searchOnFindPage } from '../core/app-search';
 import type { DiscoveryHost } from '../core/discovery-host';
@@ -85,7 +93,7 @@ function addFromSheet(host: RoomHost, form: HTMLFormElement, fields: FormData): 
     // A creator who has left the sheet during the wait is not fetched back.
     if (form.closest('dialog[open]')) {
       host.closeSheet({ discardChain: true });
-      host.navigate('discover', { tabs: { findTab: 'channels' } });
+      if (!isPageCovered()) host.navigate('discover', { tabs: { findTab: 'channels' } });
     }
     host.render();
     host.toast(addedSentence(added));

@@ -4,7 +4,7 @@ import type { BatchSession } from '../../model/batch-job';
 import type { SavedVideo } from '../../model/export-media';
 import { followAbort, onAbort } from '../../shared/abort';
 import { patchMarkup } from '../../shared/patch';
-import { COVERS, type RoomHost } from '../../shared/room';
+import { isPageCovered, type RoomHost } from '../../shared/room';
 import { savedView, VIDEO_PAGE } from '../core/saved-view';
 import { completedVideosPanel, type FinishedList } from './list-ui';
 import { mountSavedOriginalInfo } from './original-info-ui';
@@ -71,10 +71,9 @@ export function mountSavedVideos(host: RoomHost, root: HTMLElement, visit: Abort
 
 /** The editor and the batch maker save videos while they cover the page. */
 function whenUncovered(signal: AbortSignal, run: () => void): void {
-  const isCovered = () => document.querySelector(COVERS) !== null;
-  let wasCovered = isCovered();
+  let wasCovered = isPageCovered();
   const observer = new MutationObserver(() => {
-    if (wasCovered === isCovered()) return;
+    if (wasCovered === isPageCovered()) return;
     wasCovered = !wasCovered;
     if (!wasCovered) run();
   });

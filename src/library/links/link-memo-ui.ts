@@ -2,7 +2,7 @@ import { defaultVideoTitle } from '../../bridge/video-links';
 import { NO_SPACE } from '../../shared/durable-setting';
 import { html, partOf } from '../../shared/html';
 import { icon } from '../../shared/icons';
-import type { RoomHost } from '../../shared/room';
+import { isPageCovered, type RoomHost } from '../../shared/room';
 import { cutText } from '../../shared/text';
 import { errorLine, finishSheet, showError, typedText, whileBusyInSheet } from '../core/parts-ui';
 import { openSavedSources } from '../core/saved-view';
@@ -11,12 +11,14 @@ import { NOT_OPENED, saveSources, sources } from '../core/sources';
 const MAX_TITLE = 80;
 const KNOWN = '이미 가져왔거나 제외한 영상이에요.';
 
+const showLinks = async (host: RoomHost) => isPageCovered() || openSavedSources(host);
+
 /** Asks for the name and the memo of a link that another app has shared, unless the library knows its video. */
 export async function createYoutube(host: RoomHost, id: string, suggestedTitle = ''): Promise<void> {
   await sources.ready;
   if (sources.status === 'failed') return host.toast(NOT_OPENED);
   if (sources.display.saved.has(id) || sources.exclusions.some(exclusion => exclusion.id === id)) {
-    await openSavedSources(host);
+    await showLinks(host);
     return host.toast(`${KNOWN} 제외 목록에서 확인할 수 있어요.`);
   }
   const title = cutText(suggestedTitle.trim(), MAX_TITLE) || defaultVideoTitle(id);
@@ -42,6 +44,6 @@ export async function saveLinkMemo(host: RoomHost, form: HTMLFormElement, fields
     const { added } = await saveSources(host, [{ id, title, caption, source: 'shared' }]);
     finishSheet(host, form);
     host.toast(added.length ? '링크를 저장했어요. 같은 영상은 다시 가져오지 않아요.' : KNOWN);
-    await openSavedSources(host);
+    await showLinks(host);
   });
 }

@@ -1,7 +1,7 @@
 import { releaseVideoDecoders, suspendVideoPreviews } from '../../bridge/video-decoders';
 import { html, type Markup, partOf, setMarkup } from '../../shared/html';
 import { icon } from '../../shared/icons';
-import { COVERS } from '../../shared/room';
+import { isPageCovered } from '../../shared/room';
 import { whileHere } from '../../shared/while-here';
 import type { WorkflowHost } from './workflow-host';
 
@@ -40,7 +40,7 @@ class InlinePlayer extends HTMLElement {
   }
 
   #followCover(): void {
-    if (document.querySelector(COVERS)) {
+    if (isPageCovered()) {
       this.#resume ??= suspendVideoPreviews([partOf<HTMLVideoElement>(this, 'video')]);
       return;
     }
