@@ -32,8 +32,9 @@ test('looking at a scene is no edit', async () => {
   expect(await page.getAttribute('[data-rank-action="undo"]', 'aria-disabled')).toBe('true');
 });
 
-test('without a server production leads to the box that does without, and leaves the draft as it was', async () => {
+test('a server that is away stops production before it changes the draft, and who has none needs none', async () => {
   const page = await openStudio(await newVisitor(), '#ranking-shorts');
+  await page.evaluate(() => localStorage.setItem('kovimbra-catalog-server-v1', 'http://127.0.0.1:9'));
   for (const clip of ['red', 'blue']) {
     await page.setInputFiles('.rank-file', `simulator/site/clips/${clip}.mp4`);
     await page.waitForSelector(`.rank-original:has-text("${clip}.mp4")`);
@@ -45,9 +46,9 @@ test('without a server production leads to the box that does without, and leaves
     true,
   );
   expect(await page.locator('.rank-draft-list > *').count()).toBe(1);
-  await page.keyboard.press('Space');
+  await page.evaluate(() => localStorage.removeItem('kovimbra-catalog-server-v1'));
   await page.click('[data-rank-action="produce"]');
-  await page.waitForSelector('.rank-progress:has-text("영상 만들기")');
+  await page.waitForSelector('.rank-progress:has-text("AI 추천 없이 영상 만들기")');
 
   const home = page.locator('.bottom-nav [data-nav="home"]');
   await home.click();

@@ -2,6 +2,8 @@ import { isNative } from '../../bridge/plugins';
 import { assertDisplayTranslation } from '../../language/display-projection';
 import type { ModelDownloadProgress } from '../../model/planning';
 import { isAbort } from '../../shared/abort';
+import { codeOf } from '../../shared/coded-error';
+import { storedServerAddress } from '../../shared/server-address';
 import { messageOf } from '../../shared/text';
 import { type Job, runJob } from '../core/lock';
 import { type Studio, showProduction } from '../core/state';
@@ -36,18 +38,28 @@ function lacksTranslation(project: RankingProject): boolean {
 
 /**
  * Makes sure that there is a model before anything is changed for a production. Without one it fails with the way out,
- * and leads to the setting that takes it.
+ * and leads to the setting that takes it. In a browser that never had a server, recommended titles are no reason to fail
+ * every first time: it answers false, and the video keeps the titles that there are.
  */
-export async function reachModel(studio: Studio, project: RankingProject): Promise<void> {
-  const use = uses.find(({ isNeeded }) => isNeeded(project));
-  if (!use) return;
+export async function reachModel(studio: Studio, project: RankingProject): Promise<boolean> {
+  const needed = uses.filter(({ isNeeded }) => isNeeded(project));
+  if (!needed.length) return true;
   const options = { label: 'AI 연결을 확인하는 중…', cancelLabel: '제작 취소', importing: false };
-  await runJob(studio, options, connect).catch(cause => {
+  try {
+    await runJob(studio, options, connect);
+    return true;
+  } catch (cause) {
     if (isAbort(cause)) throw cause;
+    const use = needed.find(({ setting }) => setting !== 'aiSceneCopy' || !isWithoutServer(cause));
+    if (!use) return false;
     showProduction(studio, `[data-rank-field="${use.setting}"]`);
     throw new Error(`${messageOf(cause, 'AI를 사용할 수 없어요.')} ${use.wayOut}`, { cause });
-  });
+  }
 }
+
+/** Nothing answered at the usual addresses, and the creator has entered no other. */
+const isWithoutServer = (cause: unknown) =>
+  !isNative() && !storedServerAddress() && ['NETWORK_ERROR', 'TIMEOUT'].includes(String(codeOf(cause)));
 
 /** The phone's model may have to be downloaded first, which takes minutes. */
 async function connect(job: Job): Promise<void> {

@@ -9,6 +9,7 @@ import { type Job, runJob } from '../core/lock';
 import { followSave, saveRankingOutput } from '../core/output-save';
 import { closeViewers, leavePreviewFocus, releasePlayer, showHeading, showPosition, stop } from '../core/stage';
 import { activeRow, bringIntoView, fail, isDisposed, isOnProject, type Studio, showProduction } from '../core/state';
+import { needsRankingCopy } from '../model/copy-data';
 import { rankingOutputProject } from '../model/output-data';
 import type { RankingOutput } from '../model/project-data';
 import { RANKING_MIN_MESSAGE } from '../model/summary-data';
@@ -53,12 +54,12 @@ export async function produceVideo(studio: Studio): Promise<void> {
   releasePlayer(studio);
   studio.error = '';
   try {
-    await reachModel(studio, project);
+    const hasModel = await reachModel(studio, project);
     if (fitted) await openFitted(studio, fitted);
     if (!isOnProject(studio, project.id)) return;
     await runJob(studio, { label: '영상 만들기 0%', cancelLabel: '제작 취소', importing }, async job => {
       await prepareRankingProduction(studio, plan, job);
-      await prepareTextForProduction(studio, job);
+      await prepareTextForProduction(studio, job, hasModel);
       studio.importing = false;
       studio.paint();
       await renderVideo(studio, job);
@@ -125,7 +126,8 @@ async function renderVideo(studio: Studio, job: Job): Promise<void> {
 async function record(studio: Studio, job: Job): Promise<RankingOutput> {
   stop(studio);
   const snapshot = structuredClone(studio.project);
-  const onProgress = (fraction: number) => job.report(`영상 만들기 ${Math.round(100 * fraction)}%`, fraction);
+  const work = needsRankingCopy(snapshot) ? 'AI 추천 없이 영상 만들기' : '영상 만들기';
+  const onProgress = (fraction: number) => job.report(`${work} ${Math.round(100 * fraction)}%`, fraction);
   onProgress(0);
   const result = await studio.player.play(snapshot, { record: true, onProgress });
   job.check(STOPPED);

@@ -15,10 +15,10 @@ const STOPPED = '중지했어요.';
 
 /**
  * Brings titles, spoken captions and translations up to date. Each is an edit of its own, so what was finished stays
- * after a stop, and a draft with nothing to do keeps its revision.
+ * after a stop, and a draft with nothing to do keeps its revision. Without a model the titles stay as they are.
  */
-export async function prepareTextForProduction(studio: Studio, job: Job): Promise<void> {
-  if (needsRankingCopy(studio.project)) await writeSceneCopy(studio, job);
+export async function prepareTextForProduction(studio: Studio, job: Job, hasModel: boolean): Promise<void> {
+  if (hasModel && needsRankingCopy(studio.project)) await writeSceneCopy(studio, job);
   if (studio.project.rankingCaptionMode === 'speech') await prepareSpeechForProduction(studio, job);
   const translated = await inOutputLanguage(structuredClone(studio.project), job);
   job.check(STOPPED);
