@@ -58,12 +58,5 @@ function handleClick(studio: Studio, event: Event): unknown {
     studio.isErrorFresh = false;
     studio.paint();
   }
-  const panel = button.closest<HTMLElement>('section');
-  const work = row.run(studio, button.getAttribute(row.attribute) ?? '', button);
-  // A button that its own action has removed hands the focus to its panel.
-  if (panel && !button.isConnected && document.activeElement === document.body) {
-    panel.tabIndex = -1;
-    panel.focus({ preventScroll: true });
-  }
-  return work;
+  return row.run(studio, button.getAttribute(row.attribute) ?? '', button);
 }
