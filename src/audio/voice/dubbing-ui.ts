@@ -158,7 +158,10 @@ export function openDubbing(options: OpenDubbingOptions): DubbingDialog {
       if (isStale()) throw new Error('편집 내용이 바뀌었어요. 다시 열어주세요.');
       result = { project, voice };
       apply.disabled = false;
-      say('음성을 들어보고 적용하세요. 원본 소리는 새 완성본에서 꺼집니다.');
+      const isSourceHeard = keepsOriginalSpeech(project);
+      say(
+        `음성을 들어보고 적용하세요. 원본 ${isSourceHeard ? '대사 목소리는 그대로 들려요' : '소리는 새 완성본에서 꺼집니다'}.`,
+      );
       // A phone may refuse to play without a tap; the player's own button is there.
       play(URL.createObjectURL(voice.blob)).catch(() => undefined);
     } catch (error) {
