@@ -53,6 +53,16 @@ test('a translated short is edited and translated again', async () => {
   expect(await translateDisplayText(again, 'ko')).toBe(again);
 });
 
+test('a translation that has lost a "do not" inside its sentence is asked for once more, alone', async () => {
+  const source = shortOf([{ start: 0, end: 2, text: 'It is hot, do not eat it yet.' }], { title: '제목' });
+  const answers = ['뜨거울 때 드세요.', '뜨거우니 아직 드시지 마세요.'];
+  const translate = vi.fn<Translate>(async cues => cues.map(() => answers.shift() ?? '또 물었어요.'));
+  expect(captionAt(await translateDisplayText(source, 'ko', { translate }), 1)).toBe('뜨거우니 아직 드시지 마세요.');
+
+  translate.mockResolvedValueOnce(['드세요.']).mockRejectedValueOnce(new Error('서버가 답하지 않아요.'));
+  expect(captionAt(await translateDisplayText(source, 'ko', { translate }), 1)).toBe('드세요.');
+});
+
 test('a change in place shows in the very next frame', async () => {
   const short = await translateDisplayText(talk(), 'ko', translator());
   expect(captionAt(short, 38.5)).toBe('번역 39');

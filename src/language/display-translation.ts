@@ -1,11 +1,12 @@
 import type {
   DisplayTranslation,
   OutputLanguage,
+  TimedText,
   Translate,
   TranslateOptions,
   TranslationTarget,
 } from '../model/translation';
-import { throwIfAborted } from '../shared/abort';
+import { isAbort, throwIfAborted } from '../shared/abort';
 import { hasDisplayTranslation, isTranslated } from './display-projection';
 import {
   type DisplayTextEntry,
@@ -18,6 +19,7 @@ import {
 } from './display-texts';
 import { isOutputLanguage } from './language-policy';
 import { isTranslationOf, validateTranslations } from './subtitle-translation-data';
+import { keepsWarning } from './translation-meaning';
 
 export interface DisplayTranslateOptions {
   signal?: AbortSignal;
@@ -77,9 +79,13 @@ async function translated(
   const pending = entries.filter((_, index) => known[index] === undefined);
   if (pending.length && !translate) throw new Error('번역 엔진을 연결해주세요.');
   const cues = pending.map(({ text, start, end }) => ({ text, start, end }));
-  const answers = cues.length ? await translate?.(cues, { target, signal, onProgress }) : [];
-  throwIfAborted(signal, STOPPED);
-  if (answers?.length !== pending.length) throw new Error('제목·자막 번역이 빠졌어요. 다시 번역해주세요.');
+  const ask = async (some: TimedText[]) => {
+    const answers = some.length ? await translate?.(some, { target, signal, onProgress }) : [];
+    throwIfAborted(signal, STOPPED);
+    if (answers?.length !== some.length) throw new Error('제목·자막 번역이 빠졌어요. 다시 번역해주세요.');
+    return answers;
+  };
+  const answers = await withWarnings(cues, await ask(cues), target, ask);
 
   const texts = entries.map((entry, index) => known[index] ?? answers[pending.indexOf(entry)] ?? entry.text);
   const translations = texts.map((text, id) => ({ id, text }));
@@ -89,6 +95,28 @@ async function translated(
     target,
   );
   return texts;
+}
+
+/**
+ * The answers, after a second try for each that has lost a "don't" inside its sentence. Alone, a sentence is translated
+ * with more care. No answer is refused for it: there are more ways to say no than a rule can know.
+ */
+async function withWarnings(
+  cues: TimedText[],
+  answers: string[],
+  target: TranslationTarget,
+  ask: (cues: TimedText[]) => Promise<string[]>,
+): Promise<string[]> {
+  const checked = [...answers];
+  for (const [index, cue] of cues.entries()) {
+    if (keepsWarning(cue.text, checked[index] ?? '', target)) continue;
+    const [again] = await ask([cue]).catch(error => {
+      if (isAbort(error)) throw error;
+      return [];
+    });
+    checked[index] = again ?? answers[index] ?? '';
+  }
+  return checked;
 }
 
 /** What a stored translation says, by the texts that it was made from. */
