@@ -6,7 +6,12 @@ import { fetchModels } from './models.mjs';
 import { installPackages } from './ready.mjs';
 
 const { phone: inPhone, simulated, port } = readOptions();
-installPackages();
+try {
+  installPackages();
+} catch {
+  // npm has said why itself.
+  process.exit(1);
+}
 const { build, createServer, preview, runnerImport } = await import('vite');
 
 const isSimulated = inPhone || simulated;
