@@ -1,6 +1,6 @@
 import { type DBSchema, unwrap } from 'idb';
 import type { CatalogVideo } from '../model/catalog-video';
-import { onDeviceDatabase, transact } from '../shared/database';
+import { inSlices, onDeviceDatabase, transact } from '../shared/database';
 import { factsOf } from './record-facts';
 
 // The catalog's database and its one copy in memory. The copy is read once; after that it follows every write, of this
@@ -48,9 +48,10 @@ interface WriteNotice {
   fromServer: boolean;
 }
 
-const READ_SLICE = 500;
 /** So many records are handed to the database in one task, so that typing goes on between them. */
-const WRITE_SLICE = 50;
+const WRITE_SLICE = 20;
+/** So many records that another window has written are asked for at once. */
+const FOLLOW_SLICE = 100;
 /** The sentence of a write that failed. It tells a full store from a server that doesn't answer. */
 export const NOT_STORED = '수집 자료를 저장하지 못했어요.';
 
@@ -81,21 +82,14 @@ function remember(videos: readonly CatalogVideo[], reset = false): void {
   for (const video of videos) {
     if (!copy.has(video.id)) unlisted.push(video.id);
     copy.set(video.id, video);
-    // Worked out slice by slice here, it costs the first search nothing.
+    // Worked out slice by slice, here or before the record is written, it costs the first search nothing.
     factsOf(video);
     isListStale = true;
   }
 }
 
 async function readSlices(): Promise<void> {
-  let after: IDBKeyRange | null = null;
-  for (;;) {
-    const slice: CatalogVideo[] = await (await open()).getAll('videos', after, READ_SLICE);
-    remember(slice);
-    const last = slice[READ_SLICE - 1];
-    if (!last) return;
-    after = IDBKeyRange.lowerBound(last.id, true);
-  }
+  for await (const slice of inSlices(async (...next) => (await open()).getAll('videos', ...next))) remember(slice);
 }
 
 /** Reads the store into the copy, once. After a failure the next call tries again. */
@@ -157,6 +151,7 @@ async function write(
     // The state goes first, which also ends the task that has parsed and checked the records.
     await meta.put(nextState((await meta.get('sync')) ?? { cursor: 0 }), 'sync');
     for (const [index, item] of items.entries()) {
+      factsOf(item);
       // A put that fails aborts the transaction, so only the last of a slice needs a promise.
       if ((index + 1) % WRITE_SLICE) unwrap(videos).put(item);
       else await videos.put(item);
@@ -180,9 +175,9 @@ async function follow({ ids, reset, fromServer }: WriteNotice): Promise<void> {
   if (reset) remember([], true);
   if (!reading) return;
   const items: CatalogVideo[] = [];
-  for (let start = 0; start < ids.length; start += READ_SLICE) {
+  for (let start = 0; start < ids.length; start += FOLLOW_SLICE) {
     const { store } = (await open()).transaction('videos');
-    const slice = await Promise.all(ids.slice(start, start + READ_SLICE).map(id => store.get(id)));
+    const slice = await Promise.all(ids.slice(start, start + FOLLOW_SLICE).map(id => store.get(id)));
     const found = slice.filter(video => video !== undefined);
     remember(found);
     items.push(...found);

@@ -75,3 +75,20 @@ export async function transact<
     throw error;
   }
 }
+
+/** So many records come in one reply. The browser takes longer over a large one, and the page stands still meanwhile. */
+const SLICE = 100;
+
+/** The records of a store slice by slice, in the order of their ids. `read` asks for the next ones. */
+export async function* inSlices<Value extends { id: string }>(
+  read: (range: IDBKeyRange | null, count: number) => Promise<Value[]>,
+): AsyncGenerator<Value[]> {
+  let range: IDBKeyRange | null = null;
+  for (;;) {
+    const slice = await read(range, SLICE);
+    yield slice;
+    const last = slice[SLICE - 1];
+    if (!last) return;
+    range = IDBKeyRange.lowerBound(last.id, true);
+  }
+}
