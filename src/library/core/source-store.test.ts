@@ -47,6 +47,13 @@ test('an import adds only what is new, and of two at once only one adds a link',
   ]);
 });
 
+test.each([200, 250])('a library of %d links is read whole', async size => {
+  const links = Array.from({ length: size }, (_, index) => ({ id: videoId(index) }));
+  await store.importSourceLinks(links);
+  const { bookmarks, exclusions } = await store.loadSourceLibrary();
+  expect([bookmarks, exclusions].map(list => new Set(list.map(({ id }) => id)).size)).toEqual([size, size]);
+});
+
 test('an import that breaks off changes neither store', async () => {
   const { put } = IDBObjectStore.prototype;
   const full = vi.spyOn(IDBObjectStore.prototype, 'put').mockImplementation(function (this: IDBObjectStore, value) {

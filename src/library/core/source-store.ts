@@ -3,7 +3,7 @@ import { watchLink, youtubeVideoId } from '../../bridge/video-links';
 import type { Project } from '../../model/project';
 import type { SourceBookmark, SourceBookmarkMeta, SourceExclusion, SourceLibrary } from '../../model/sources';
 import { isVideoId } from '../../model/video-site';
-import { onDeviceDatabase, transact } from '../../shared/database';
+import { inSlices, onDeviceDatabase, transact } from '../../shared/database';
 import { isRecord } from '../../shared/text';
 import {
   type ImportPlan,
@@ -44,11 +44,20 @@ async function write<Result>(work: (stores: Stores) => Promise<Result>): Promise
   return transact(await open(), STORES, 'readwrite', transaction => work(storesOf(transaction)));
 }
 
+async function joined<Value>(slices: AsyncIterable<Value[]>): Promise<Value[]> {
+  const records: Value[] = [];
+  for await (const slice of slices) records.push(...slice);
+  return records;
+}
+
 const newestFirst = (a: { createdAt: number }, b: { createdAt: number }) => b.createdAt - a.createdAt;
 
 export async function loadSourceLibrary(): Promise<SourceLibrary> {
   const [bookmarks, exclusions] = await transact(await open(), ['bookmarks', 'exclusions'], 'readonly', transaction =>
-    Promise.all([transaction.objectStore('bookmarks').getAll(), transaction.objectStore('exclusions').getAll()]),
+    Promise.all([
+      joined(inSlices((...next) => transaction.objectStore('bookmarks').getAll(...next))),
+      joined(inSlices((...next) => transaction.objectStore('exclusions').getAll(...next))),
+    ]),
   );
   return { bookmarks: bookmarks.sort(newestFirst), exclusions: exclusions.sort(newestFirst) };
 }
