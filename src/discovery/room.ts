@@ -3,6 +3,7 @@ import type { CatalogUpdate } from '../catalog/server/catalog-sync';
 import { isCatalogOnline } from '../catalog/server/current-server';
 import type { DiscoveryServices } from '../model/neighbours';
 import { type LazyRoom, type Room, type RoomHost, servicesOf, tellFailure } from '../shared/room';
+import { whileHere } from '../shared/while-here';
 import { appSearchItems, find } from './core/find-state';
 import {
   CHANNELS_KEY,
@@ -48,7 +49,7 @@ export function discoveryRoom(host: RoomHost, door: LazyRoom<ScreenServices>): R
       purgeOwnFollowedChannels: () => purgeOwnFollowedChannels(host),
       repaintCopyrightReport: videoId => door.room?.services?.repaintCopyrightReport(videoId),
       openFreshSearch: () => void tellFailure(host, async () => (await screens()).openFreshSearch()),
-      youtubeApiSheet: async () => (await screens()).youtubeApiSheet(),
+      youtubeApiSheet: async () => (await whileHere(screens())).youtubeApiSheet(),
       channelAddSheet: async prefill => (await screens()).channelAddSheet(prefill),
       followChannelFromVideoRecord: async (video, options) =>
         (await screens()).followChannelFromVideoRecord(video, options),

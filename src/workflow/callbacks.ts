@@ -1,5 +1,6 @@
 import { isNative } from '../bridge/plugins';
 import type { WorkflowCallbacks } from '../model/video-hand-over';
+import { whileHere } from '../shared/while-here';
 import type { WorkflowHost } from './core/workflow-host';
 import { receiveWorkflowOutput } from './upload/receive-video';
 
@@ -8,8 +9,8 @@ export function workflowCallbacks(host: WorkflowHost): WorkflowCallbacks {
   const { load } = host.neighbours;
   return {
     async onServerConnection() {
-      if (!isNative()) return (await load('discovery')).youtubeApiSheet();
-      const { openOnDeviceModelSheet } = await import('../planning/ondevice/ondevice-sheet');
+      if (!isNative()) return (await whileHere(load('discovery'))).youtubeApiSheet();
+      const { openOnDeviceModelSheet } = await whileHere(import('../planning/ondevice/ondevice-sheet'));
       openOnDeviceModelSheet({ toast: host.toast, showSheet: host.sheet });
     },
     onSavedVideos: async from => (await load('library')).openSavedSources('finished', from),

@@ -1,7 +1,7 @@
 import { followAbort, isAbort } from '../../shared/abort';
 import { keepScreenOn } from '../../shared/wake-lock';
 import { userError } from '../job/production-messages';
-import { isClosed, type PanelState, type Work } from './state';
+import type { PanelState, Work } from './state';
 
 /** The work that takes minutes without a touch. The screen stays on, and a clock runs. */
 const TAKES_MINUTES: readonly Work[] = ['planning', 'rendering'];
@@ -38,12 +38,12 @@ export function stopWork(state: PanelState, kind: Work): void {
   state.render();
 }
 
-/** Runs what a control does, and tells of its failure in a toast. What fails because the panel has closed is no news. */
+/** Runs what a control does, and tells of its failure in a toast. A stop is none, nor is an end by the panel's close. */
 export async function perform(state: PanelState, action: () => unknown): Promise<void> {
   try {
     await action();
   } catch (error) {
-    if (isClosed(state) && isAbort(error)) return;
+    if (isAbort(error)) return;
     state.render();
     state.host.toast(userError(error));
   }
