@@ -120,6 +120,7 @@ function tick(editor: EditorState, checked: number[], isTicked: boolean): void {
       takeCommentary(p, card);
       changedInPlace(editor, 'range');
     });
+    if (!isShown) editor.seekStage(p.start);
     return;
   }
   joinTickedCards(editor);

@@ -269,6 +269,8 @@ test('ticks: several cards leave the clip as it is, and the last one that remain
     ],
   });
   expect(editor.p.headline).toBe('제목 100');
+  // The stage would go on showing the other part of the source.
+  expect(editor.seekStage).toHaveBeenCalledExactlyOnceWith(100);
 });
 
 test('a preview plays what the card keeps, and keeps the subtitles where nobody speaks', () => {
