@@ -121,11 +121,14 @@ function showMarkup(element: HTMLElement, markup: Markup): void {
   element.hidden = !text;
 }
 
-/** Takes the picture for the list of projects, which does without it where it can't be drawn. */
+/**
+ * Takes the picture for the list of projects, which does without it where it can't be drawn. That of an upright source
+ * stands upright, as it does in the list: lying, it would show a chin.
+ */
 export function makePoster({ video, p }: EditorState): void {
   const canvas = document.createElement('canvas');
-  canvas.width = 160;
-  canvas.height = 90;
+  const isUpright = video && video.videoHeight > video.videoWidth;
+  [canvas.width, canvas.height] = isUpright ? [90, 160] : [160, 90];
   const surface = canvas.getContext('2d');
   if (!surface) return;
   try {
