@@ -14,7 +14,7 @@ import type {
 import type { MusicPhraseStyle, Recommendation, RecommendKind } from '../../model/recommendation';
 import type { SegmentCopyEntry } from '../../model/segment-copy';
 import type { CustomBgmSummary } from '../../model/sound';
-import type { SubtitleCue, TranscriptSegment } from '../../model/transcript';
+import type { TranscriptSegment } from '../../model/transcript';
 import type { Mixer } from '../../render/recording/recording-mix';
 import type { Hook } from '../../shared/hooks';
 import type { WaveformReader } from '../../speech/sound/waveform-reader';
@@ -185,8 +185,6 @@ export interface Trimming {
   trimBefore?: TrimSnapshot & { texts: ClipTexts };
   /** The clip as the last trim edit left it. */
   trimAfter?: TrimSnapshot;
-  /** Lines that the list of lines took out of the clip. They come back as the creator had made them. */
-  linesLeftOut?: SubtitleCue[];
   /** The trim edit under way moves the edges of the range: what the clip gains there is subtitled at its end. */
   edgesMoved?: boolean;
   history: TrimHistory;

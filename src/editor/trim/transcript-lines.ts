@@ -2,28 +2,21 @@ import type { SubtitleCue } from '../../model/transcript';
 import { isHeard, keptSegments, linesHeard } from '../../timeline/kept-time';
 import { clipCard } from '../cards/card-list';
 import { cleanTranscriptCues } from '../cards/cue-data';
+import { linesMade } from '../cards/lines-made';
 import type { EditorState } from '../core/state';
 import type { TranscriptLine } from '../widgets/transcript-trimmer';
-
-/**
- * What the clip has said or still says, as the creator has made it: also what was taken out. Nothing else knows those
- * lines where only the clip was listened to.
- */
-export function linesMade(editor: EditorState): SubtitleCue[] {
-  const ofCard = clipCard(editor)?._origCues ?? [];
-  const others = (editor.linesLeftOut ?? []).filter(line => !isHeard(line, ofCard));
-  return cleanTranscriptCues([...ofCard, ...others], editor.waveRecKind);
-}
 
 /** The lines of the source by start: as the creator made them where the clip plays, as they were recognised elsewhere. */
 export function transcriptLines(editor: EditorState): TranscriptLine[] {
   const { p, context, waveRecKind: kind } = editor;
   const transcript = editor.editorTranscript?.length ? editor.editorTranscript : context.transcript;
   const kept = keptSegments(p);
-  const leftOut = linesMade(editor).filter(line => !isHeard(line, kept));
+  const made = linesMade(editor);
   if (!transcript?.length) {
-    const own = ownLines(p.subtitleCues ?? [], editor);
-    return [...own, ...leftOut.filter(line => !isHeard(line, own))].sort(byStart);
+    const own = p.subtitleCues ?? [];
+    const beside = own.filter(line => !isHeard(line, kept));
+    const leftOut = made.filter(line => !isHeard(line, [...kept, ...beside]));
+    return ownLines([...own, ...leftOut], editor).sort(byStart);
   }
 
   const spoken = cleanTranscriptCues(transcript, kind);
@@ -36,8 +29,10 @@ export function transcriptLines(editor: EditorState): TranscriptLine[] {
   if (!shown || !(card?._cuesEdited || p._subtitlesUserEdited || shown.some(isMade))) return spoken.map(mark);
 
   const own = ownLines(linesHeard(shown, kept), editor);
+  const leftOut = cleanTranscriptCues(made, kind).filter(line => !isHeard(line, kept));
   const others = spoken.filter(line => !isHeard(line, [...kept, ...leftOut]));
-  return [...[...leftOut, ...others].map(mark), ...own.map(line => unbridged(line, own, spoken))].sort(byStart);
+  const asSpoken = (lines: SubtitleCue[]) => lines.map(line => unbridged(line, lines, spoken));
+  return [...[...asSpoken(leftOut), ...others].map(mark), ...asSpoken(own)].sort(byStart);
 }
 
 const byStart = (a: SubtitleCue, b: SubtitleCue) => a.start - b.start;

@@ -161,8 +161,6 @@ function reshape(editor: EditorState, clip: ClipRange, lines: TranscriptLine[]):
     sanitizeProjectCuts(p);
     const kept = keptSegments(p);
     const heard = linesHeard(lines, kept).map(({ cutOut, ...line }) => line);
-    const leftOut = (p.subtitleCues ?? []).filter(line => !isHeard(line, kept));
-    editor.linesLeftOut = [...leftOut, ...(editor.linesLeftOut ?? []).filter(line => !isHeard(line, leftOut))];
     if (p.autoSubtitles) setSubtitles(p, heard, waveRecKind);
     fitCards(cards, clipCard(editor), p);
     changed(editor, 'range', 'lines');

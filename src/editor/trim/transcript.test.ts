@@ -131,14 +131,22 @@ test('a line is cut out with its sound, comes back whole, and both can be undone
 });
 
 test('where only the clip was listened to, lines that were cut out are still there', () => {
-  const subtitleCues = speech.slice(0, 4);
+  // On the picture a line stands longer than it is spoken.
+  const subtitleCues = speech
+    .slice(0, 4)
+    .map(cue => ({ ...cue, words: [{ ...cue, end: cue.end - 1, offset: 0 }], timing: 'word' as const }));
   const { editor, press } = listing({ subtitleCues }, { editorTranscript: undefined });
+  press(15, 'cut');
+  expect(clipOf(editor)[2]).toHaveLength(2);
+  press(15, 'restore');
+  expect(clipOf(editor)).toEqual([10, 40, undefined]);
+
   press(12, 'cut');
   press(10, 'cut');
   expect(textsOf(editor)).toEqual(['15초', '20.2초']);
   expect(transcriptLines(editor).map(({ text }) => text)).toEqual(['10초', '12초', '15초', '20.2초']);
-  // Nothing is left of the pause between the two.
-  expect(clipOf(editor)).toEqual([14, 40, undefined]);
+  // Nothing is left of the pauses between them.
+  expect(clipOf(editor)).toEqual([15, 40, undefined]);
 
   editor.beginTrimEdit();
   editor.rangeCallbacks.onChange({ start: 9, end: 40 }, 9);

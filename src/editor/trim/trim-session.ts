@@ -1,4 +1,5 @@
 import type { KeptSegment, TimeSpan, TrimSnapshot } from '../../model/ranges';
+import type { SubtitleCue } from '../../model/transcript';
 import type { Speech } from '../../recommend/waveform-recommendations';
 import { isHeard, keptSegments, linesHeard, segmentsInside } from '../../timeline/kept-time';
 import { sanitizeProjectCuts } from '../../timeline/tidy-cuts';
@@ -16,9 +17,9 @@ import type { RangeCallbacks } from '../../trimmer/audio-trimmer';
 import { clipCard, loneCard, workOnCard } from '../cards/card-list';
 import { addLinesAtEdges, fieldsOfRange, fitCards, keptAfterMove, setSubtitles } from '../cards/clip-edits';
 import { recTranscriptCues } from '../cards/cue-data';
+import { linesMade } from '../cards/lines-made';
 import { changed, changedInPlace } from '../core/changed';
 import type { EditorState } from '../core/state';
-import { linesMade } from './transcript-lines';
 
 declare module '../core/state' {
   interface EditorCalls extends TrimSession {}
@@ -91,10 +92,11 @@ function finish(editor: EditorState): void {
   showHistory(editor, editor.history);
 }
 
-/** What is said in the source, as the creator has made it. */
+/** What is said in the clip, as the creator has made it. */
 function speechOf(editor: EditorState): Speech {
-  const made = linesMade(editor);
-  const speech: Speech = editor.editorTranscript ?? editor.context.transcript ?? [];
+  const kept = keptSegments(editor.p);
+  const made = linesHeard(linesMade(editor), kept);
+  const speech = linesHeard<SubtitleCue>(editor.editorTranscript ?? editor.context.transcript ?? [], kept);
   return [...made, ...speech.filter(line => !isHeard(line, made))];
 }
 
