@@ -28,10 +28,18 @@ const RETRY_MS = 15_000;
 
 let listener: (update: CatalogUpdate) => void = () => {};
 
-/** Synchronises, and tells the listener if anything came. One update can reach it twice. */
+let told: CatalogUpdate | undefined;
+
+/** Tells of a run once, also when several have waited for it. */
+function tell(result: CatalogUpdate): void {
+  if (result !== told) listener(result);
+  told = result;
+}
+
+/** Synchronises, and tells the listener if anything came. */
 export async function syncAndTell(): Promise<void> {
   const result = await syncCatalog();
-  if (result.changed) listener(result);
+  if (result.changed) tell(result);
 }
 
 /** One pass of the loop. False when the server keeps reporting a change that it doesn't hand out. */
@@ -42,7 +50,7 @@ async function awaitChange(signal: AbortSignal): Promise<boolean> {
   const reply = await raceAbort(signal, waiting);
   if (reply.revision === cursor && reply.datasetId === datasetId) return true;
   const result = await syncCatalog();
-  listener(result);
+  tell(result);
   return result.state.cursor !== cursor || result.state.datasetId !== datasetId;
 }
 
@@ -53,8 +61,8 @@ async function watchCatalogServer(): Promise<void> {
   stay.isWatched = true;
   while (!document.hidden && !signal.aborted) {
     const goesOn = await awaitChange(signal).catch(async () => {
-      const tell = (items: CatalogVideo[]) => listener(updateOf(items));
-      if (!signal.aborted) await collectPhoneCatalogSlot({ tell }).catch(() => undefined);
+      const tellOfPhone = (items: CatalogVideo[]) => listener(updateOf(items));
+      if (!signal.aborted) await collectPhoneCatalogSlot({ tell: tellOfPhone }).catch(() => undefined);
       return false;
     });
     if (!goesOn) await pause(RETRY_MS, signal).catch(() => undefined);

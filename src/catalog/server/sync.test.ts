@@ -97,14 +97,15 @@ test('a change of address that fails in any way keeps the old server and its rec
   await expect.poll(() => storedVideo(video('pushed').id)).toBeDefined();
 });
 
-test('the long poll tells new videos from new counts', async () => {
+test('the long poll tells of each change once, and new videos from new counts', async () => {
   const server = network().serve();
-  await syncCatalog();
   const updates = listen();
+  await expect.poll(() => updates.length).toBe(1);
   server.add(video('new'));
   await expect.poll(() => updates.at(-1)).toMatchObject({ changed: 1, metadataOnly: false });
   server.setViews('sim1-video1', 5);
   await expect.poll(() => updates.at(-1)).toMatchObject({ metadataOnly: true, items: [{ views: 5 }] });
+  expect(updates).toHaveLength(3);
 });
 
 test('a server that was restored to an older revision is asked every 15 seconds, not without end', async () => {
