@@ -1,7 +1,8 @@
 import { isNative } from '../bridge/plugins';
 import type { AccountState } from '../model/account';
 import { html, type Markup } from '../shared/html';
-import { type ClickRow, onAction, onHook, type SheetOptions } from '../shared/room';
+import { type ClickRow, onAction, onHook, type SheetOptions, tellFailure } from '../shared/room';
+import { whileHere } from '../shared/while-here';
 import type { AccountContext, AccountHost } from './account-host';
 import { profileCard } from './account-ui';
 import {
@@ -53,8 +54,9 @@ export function menu(account: AccountState, locale: LocaleId): Markup {
 
 /** What the language model on the phone is doing, with its download. */
 export async function onDeviceModelSheet(host: AccountHost, options: SheetOptions = {}): Promise<void> {
-  const { openOnDeviceModelSheet } = await import('../planning/ondevice/ondevice-sheet');
-  const reopen = (again?: SheetOptions) => void onDeviceModelSheet(host, { fromBack: true, ...again });
+  const { openOnDeviceModelSheet } = await whileHere(import('../planning/ondevice/ondevice-sheet'));
+  const reopen = (again?: SheetOptions) =>
+    tellFailure(host, () => onDeviceModelSheet(host, { fromBack: true, ...again }));
   openOnDeviceModelSheet({
     toast: host.toast,
     showSheet: (title, body) => host.sheet(title, body, { reopen, ...options }),
