@@ -48,7 +48,12 @@ export function discoveryRoom(host: RoomHost, door: LazyRoom<ScreenServices>): R
       findFollowedChannelForRecord,
       purgeOwnFollowedChannels: () => purgeOwnFollowedChannels(host),
       repaintCopyrightReport: videoId => door.room?.services?.repaintCopyrightReport(videoId),
-      openFreshSearch: () => void tellFailure(host, async () => (await screens()).openFreshSearch()),
+      openFreshSearch() {
+        if (door.room?.services) return door.room.services.openFreshSearch();
+        // The page says that it is on its way.
+        host.navigate('discover', { tabs: { findTab: 'search' } });
+        void tellFailure(host, async () => (await whileHere(screens())).openFreshSearch());
+      },
       youtubeApiSheet: async () => (await whileHere(screens())).youtubeApiSheet(),
       channelAddSheet: async prefill => (await screens()).channelAddSheet(prefill),
       followChannelFromVideoRecord: async (video, options) =>
