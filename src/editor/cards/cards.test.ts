@@ -273,6 +273,16 @@ test('ticks: several cards leave the clip as it is, and the last one that remain
   expect(editor.seekStage).toHaveBeenCalledExactlyOnceWith(100);
 });
 
+test('a card that is ticked for a moment leaves the clip as it was trimmed', () => {
+  const editor = openCards();
+  const { onToggleRecommendation: tick } = cardCallbacks(editor);
+  tick(0, true, [0]);
+  editor.p.start = 25;
+  tick(1, true, [0, 1]);
+  tick(1, false, [0]);
+  expect(clipOf(editor).range).toEqual([25, 50]);
+});
+
 test('a preview plays what the card keeps, and keeps the subtitles where nobody speaks', () => {
   const silent = card(30, 50, { cuts: [{ start: 30, end: 33 }] });
   const editor = openCards({ waveRecommendations: [silent, card(100, 110)] }, { subtitleCues: transcript });
