@@ -6,13 +6,14 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { chromium } from 'playwright';
 import { build, preview } from 'vite';
-import { findChromium } from '../chromium.mjs';
+import { findChromium, testBrowser } from '../chromium.mjs';
 
 const root = join(import.meta.dirname, '../..');
 const outDir = await mkdtemp(join(tmpdir(), 'studio-screens-'));
 await build({ root, build: { outDir, emptyOutDir: true }, logLevel: 'warn' });
 const server = await preview({ root, build: { outDir }, preview: { port: 0 }, logLevel: 'warn' });
-const browser = await chromium.launch({ executablePath: findChromium() });
+// Notices of a server that happens to run on this machine would lie over the screens.
+const browser = await chromium.launch({ executablePath: findChromium(), args: testBrowser().args });
 
 try {
   const phone = { viewport: { width: 390, height: 844 }, deviceScaleFactor: 2, hasTouch: true, locale: 'ko-KR' };
