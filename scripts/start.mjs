@@ -62,7 +62,7 @@ function readOptions() {
     throw new Error(`"${port}" is no port`);
   } catch (error) {
     // npm keeps them to itself unless two dashes stand before them.
-    console.error(`${error instanceof Error && error.message}. Write options like this: npm start -- --port 5180`);
+    console.error(`${error instanceof Error && error.message}. Write options like this: npm start -- --port 5174`);
     process.exit(1);
   }
 }
