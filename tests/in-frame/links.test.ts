@@ -7,6 +7,7 @@ const phone = installPhone();
 const { countOf, press, pressAction, says, shown, submit, testLibrary, textOf, type, videoId, willChoose } =
   await import('./testing');
 const { initializeSources, saveSources } = await import('../../src/library/core/sources');
+const { importSourceLinks } = await import('../../src/library/core/source-store');
 const { goBack } = await import('../../src/shell/frame/history');
 const { host, services, rooms, toasts, toasted, visit, reset } = testLibrary();
 const [a, b] = [videoId(1), videoId(2)];
@@ -40,6 +41,13 @@ test('a link that is shared during an edit is saved without changing the page be
   await services.createYoutube(a);
   editor.close();
   expect([host.route(), services.savedSources().length]).toEqual(['home', 1]);
+});
+
+test('what another window saves and excludes is shown here too', async () => {
+  await services.openSavedSources();
+  await importSourceLinks([{ id: a, title: '옆 창의 영상' }]);
+  new BroadcastChannel('kovimbra-source-library').postMessage('changed');
+  await says('.video-card h2', '옆 창의 영상');
 });
 
 test('a card copies, takes a template and makes its memo project once', async () => {

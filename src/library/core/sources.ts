@@ -8,7 +8,7 @@ import { messageOf } from '../../shared/text';
 import { type ImportPlan, type SourceCandidate, sourceDisplayPolicy } from './source-data';
 import { importSourceLinks, loadSourceLibrary, migrateSourceHistory } from './source-store';
 
-// The copy of the links and exclusions that the screens paint from. It is read anew after every write.
+// The copy of the links and exclusions that the screens paint from. It is read anew after every write of any window.
 
 export const sources = {
   /** The promise resolves when the start-up is over, also when that failed. */
@@ -31,7 +31,11 @@ export async function reloadSources(): Promise<void> {
   Object.assign(sources, { bookmarks, exclusions, display: sourceDisplayPolicy(bookmarks, exclusions) });
 }
 
+/** Tells the other windows of a write. */
+const windows = new BroadcastChannel('kovimbra-source-library');
+
 export function initializeSources(host: RoomHost): Promise<void> {
+  windows.onmessage = () => refreshSources().then(host.render, () => undefined);
   sources.ready = openLibrary(host);
   return sources.ready;
 }
@@ -55,8 +59,17 @@ export async function usableSources(sentence = UNUSABLE): Promise<void> {
   if (sources.status === 'failed') throw new Error(sentence);
 }
 
-/** Works on the store and reloads the copy. `failure` is the sentence for an error of the database, which has none. */
-export async function withSources<Result>(work: () => Promise<Result>, failure = NO_SPACE): Promise<Result> {
+/** Changes the store and reloads the copy. `failure` is the sentence for an error of the database, which has none. */
+export async function withSources<Result>(change: () => Promise<Result>, failure?: string): Promise<Result> {
+  const result = await reloadAfter(change, failure);
+  windows.postMessage('changed');
+  return result;
+}
+
+/** Brings the copy up to date with what another window may have changed. */
+export const refreshSources = (): Promise<void> => reloadAfter(async () => undefined);
+
+async function reloadAfter<Result>(work: () => Promise<Result>, failure = NO_SPACE): Promise<Result> {
   await usableSources();
   try {
     const result = await work();
@@ -66,9 +79,6 @@ export async function withSources<Result>(work: () => Promise<Result>, failure =
     throw new Error(messageOf(cause, failure), { cause });
   }
 }
-
-/** Brings the copy up to date with what another window may have changed. */
-export const refreshSources = (): Promise<void> => withSources(async () => undefined);
 
 /** The link project of each video. Of several, the one that was saved last counts. */
 function linkProjects(host: RoomHost): Map<string, Project> {
