@@ -9,7 +9,6 @@ import { type Job, runJob } from '../core/lock';
 import { followSave, saveRankingOutput } from '../core/output-save';
 import { closeViewers, leavePreviewFocus, releasePlayer, showHeading, showPosition, stop } from '../core/stage';
 import { activeRow, bringIntoView, fail, isDisposed, isOnProject, type Studio, showProduction } from '../core/state';
-import { needsRankingCopy } from '../model/copy-data';
 import { rankingOutputProject } from '../model/output-data';
 import type { RankingOutput } from '../model/project-data';
 import { RANKING_MIN_MESSAGE } from '../model/summary-data';
@@ -62,7 +61,7 @@ export async function produceVideo(studio: Studio): Promise<void> {
       await prepareTextForProduction(studio, job, hasModel);
       studio.importing = false;
       studio.paint();
-      await renderVideo(studio, job);
+      await renderVideo(studio, job, hasModel ? '영상 만들기' : 'AI 추천 없이 영상 만들기');
     });
   } catch (error) {
     if (isAbort(error) && !isDisposed(studio)) studio.context.toast('제작을 취소했어요. 연결한 원본은 유지돼요.');
@@ -93,11 +92,11 @@ async function prepareRankingProduction(studio: Studio, plan: SourcePreparation,
   }
 }
 
-async function renderVideo(studio: Studio, job: Job): Promise<void> {
+async function renderVideo(studio: Studio, job: Job, label: string): Promise<void> {
   job.check(STOPPED);
   const { canRender, message } = rankingProductionState(studio.project);
   if (!canRender) refuse(studio, message);
-  const output = await record(studio, job);
+  const output = await record(studio, job, label);
   const isStored = await storeOutput(studio, output);
   if (isDisposed(studio)) return;
   studio.output = output;
@@ -123,11 +122,10 @@ async function renderVideo(studio: Studio, job: Job): Promise<void> {
   );
 }
 
-async function record(studio: Studio, job: Job): Promise<RankingOutput> {
+async function record(studio: Studio, job: Job, label: string): Promise<RankingOutput> {
   stop(studio);
   const snapshot = structuredClone(studio.project);
-  const work = needsRankingCopy(snapshot) ? 'AI 추천 없이 영상 만들기' : '영상 만들기';
-  const onProgress = (fraction: number) => job.report(`${work} ${Math.round(100 * fraction)}%`, fraction);
+  const onProgress = (fraction: number) => job.report(`${label} ${Math.round(100 * fraction)}%`, fraction);
   onProgress(0);
   const result = await studio.player.play(snapshot, { record: true, onProgress });
   job.check(STOPPED);
