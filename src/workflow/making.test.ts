@@ -4,7 +4,7 @@ import type { CreatorChannel } from '../model/creator';
 import type { Recommendation } from '../model/recommendation';
 import type { SavedSource } from '../model/sources';
 import { partOf } from '../shared/html';
-import { workflowDraft } from './core/draft';
+import { forgetProject, workflowDraft } from './core/draft';
 import type { WorkflowHost } from './core/workflow-host';
 import { workflowSourcesSheet } from './making/link-ui';
 import { action, openWorkflow, original, VIDEO_A, VIDEO_B, videoFile } from './testing';
@@ -127,6 +127,24 @@ test('a template reaches saved link, draft and original; a former name is refuse
 
   await press('#workflow-ready-edit');
   expect(project('a')?.headline).toBe('내가 쓴 제목');
+});
+
+test('a file without a video of the site is named where a template would change it, until it is deleted', async () => {
+  const projects = [original('a'), original('b')];
+  const { host, press, text } = openWorkflow('home', { projects });
+  await press('#workflow-original-select');
+  await press('[data-workflow-original="a"]');
+  // Looking for another one changes nothing yet.
+  await press('#workflow-original-select');
+  host.navigate('template-select');
+  expect([text('#flow-step-3 .hint'), workflowDraft().title]).toEqual(['적용 영상: 원본 a', '원본 a']);
+
+  await press('[data-flow-jump="4"]');
+  await press('#workflow-original-select');
+  await press(action('workflow-original-file'));
+  expect(host.projects()[0]).toMatchObject({ title: '고른 파일', sourceYoutubeTitle: '' });
+  forgetProject(workflowDraft().projectId);
+  expect(workflowDraft()).toMatchObject({ projectId: '', title: '' });
 });
 
 test('a channel’s design reaches the original, and choosing none only forgets the channel', async () => {

@@ -66,6 +66,8 @@ export function normalizeDraft(stored: unknown): WorkflowDraft {
 /** Chooses a video of the site, or none with an empty id. What belonged to another video goes. */
 export function withVideo(draft: WorkflowDraft, id: string, title?: string): DraftPatch {
   const isSame = id === draft.id;
+  // A linked file that belongs to no video of the site keeps its title.
+  if (isSame && !id && draft.projectId) return { url: '' };
   return {
     ...(!isSame && { projectId: '', ...cleared('text') }),
     ...(!isSame && draft.projectId && cleared('effect')),

@@ -100,8 +100,9 @@ export function followProject(project: Project): void {
   if (project.id === draft.projectId) void changeDraft(settingsOf(project));
 }
 
-/** Lets go of a project that is being deleted. A file that belongs to no video of the site takes its texts along. */
+/** Lets go of a project that is being deleted. One that belongs to no video of the site takes its title and texts along. */
 export function forgetProject(id: string): void {
-  if (id === draft.projectId) void changeDraft({ projectId: '', ...(!draft.id && cleared('text', 'effect')) });
+  if (id === draft.projectId)
+    void changeDraft({ projectId: '', ...(!draft.id && { title: '', ...cleared('text', 'effect') }) });
   if (originalPreview.addressOf(id)) originalPreview.clear();
 }

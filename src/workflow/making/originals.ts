@@ -18,7 +18,7 @@ function sourceOfDraft(): Partial<Project> {
   const { id } = workflowDraft();
   return {
     sourceYoutubeId: id,
-    sourceYoutubeTitle: knownTitle(workflowDraft()),
+    sourceYoutubeTitle: id && knownTitle(workflowDraft()),
     sourceYoutubeUrl: id && watchLink(id),
   };
 }

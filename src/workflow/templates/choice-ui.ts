@@ -71,8 +71,9 @@ export function templateChoiceGrid(selected: string, scope: Scope, sourceId = ''
 
 export function workflowTemplateContent(host: WorkflowHost): Markup {
   const { id, title, style } = workflowDraft();
+  const original = workflowProject(host);
   return html`
-    <p class="hint">${id ? `적용 영상: ${title}` : '확대 보기로 글자를 확인하고, 카드를 눌러 템플릿을 적용하세요.'}</p>
+    <p class="hint">${id || original ? `적용 영상: ${title || original?.title}` : '확대 보기로 글자를 확인하고, 카드를 눌러 템플릿을 적용하세요.'}</p>
     ${templateChoiceGrid(style, 'workflow-panel')}
     <button type="button" class="button ${accent(host)}" data-flow-jump="4">선택한 템플릿으로 쇼츠 만들기</button>`;
 }
