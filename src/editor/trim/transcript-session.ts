@@ -205,17 +205,18 @@ const pauseBeside = (pause: number, most: number) =>
   pause > 0 && thousandth(pause) <= SHORT_PAUSE ? Math.min(most, pause / 2) : 0;
 
 /**
- * The span that is cut out, with what would be left of the kept segment beside it where that is a short pause: nobody
+ * The span that is cut out, with what would be left of the kept segments at its ends where that is a short pause: nobody
  * would hear more than a blip.
  */
 function withBlips({ start, end }: TimeSpan, kept: TimeSpan[], others: TimeSpan[]): TimeSpan {
-  const around = kept.find(segment => overlapSeconds(segment, { start, end }) > 0);
-  if (!around) return { start, end };
+  const touched = kept.filter(segment => overlapSeconds(segment, { start, end }) > 0);
+  const [first, last] = [touched[0], touched.at(-1)];
+  if (!first || !last) return { start, end };
   const isBlip = (rest: TimeSpan) =>
     rest.end - rest.start <= SHORT_PAUSE && !others.some(line => isHeard(line, [rest]));
   return {
-    start: isBlip({ start: around.start, end: start }) ? around.start : start,
-    end: isBlip({ start: end, end: around.end }) ? around.end : end,
+    start: isBlip({ start: first.start, end: start }) ? first.start : start,
+    end: isBlip({ start: end, end: last.end }) ? last.end : end,
   };
 }
 

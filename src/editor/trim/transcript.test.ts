@@ -130,6 +130,20 @@ test('a line is cut out with its sound, comes back whole, and both can be undone
   expect(clipOf(editor)).toEqual([10, 40, undefined]);
 });
 
+test('a line that goes on behind a cut is cut out on both sides of it', () => {
+  const { editor, press } = listing({ cuts: spans([10, 16], [18, 40]) });
+  press(15, 'cut');
+  expect(clipOf(editor)).toEqual([
+    10,
+    40,
+    [
+      [10, 15],
+      [20.1, 40],
+    ],
+  ]);
+  expect(textsOf(editor)).toEqual(['10초', '12초', '20.2초']);
+});
+
 test('where only the clip was listened to, lines that were cut out are still there', () => {
   // On the picture a line stands longer than it is spoken.
   const subtitleCues = speech
