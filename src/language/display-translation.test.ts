@@ -59,8 +59,11 @@ test('a translation that has lost a "do not" inside its sentence is asked for on
   const translate = vi.fn<Translate>(async cues => cues.map(() => answers.shift() ?? '또 물었어요.'));
   expect(captionAt(await translateDisplayText(source, 'ko', { translate }), 1)).toBe('뜨거우니 아직 드시지 마세요.');
 
-  translate.mockResolvedValueOnce(['드세요.']).mockRejectedValueOnce(new Error('서버가 답하지 않아요.'));
-  expect(captionAt(await translateDisplayText(source, 'ko', { translate }), 1)).toBe('드세요.');
+  const failing = async () => Promise.reject(new Error('서버가 답하지 않아요.'));
+  for (const second of [failing, async () => ['Do not eat it yet.']]) {
+    translate.mockResolvedValueOnce(['드세요.']).mockImplementationOnce(second);
+    expect(captionAt(await translateDisplayText(source, 'ko', { translate }), 1)).toBe('드세요.');
+  }
 });
 
 test('a change in place shows in the very next frame', async () => {

@@ -114,7 +114,7 @@ async function withWarnings(
       if (isAbort(error)) throw error;
       return [];
     });
-    checked[index] = again ?? answers[index] ?? '';
+    if (again && isTranslationOf(cue.text, again, target)) checked[index] = again;
   }
   return checked;
 }
