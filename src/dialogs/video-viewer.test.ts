@@ -2,6 +2,7 @@ import { expect, test, vi } from 'vitest';
 import { userEvent } from 'vitest/browser';
 import { bindBatchResultVideos, suspendVideoPreviews } from '../bridge/video-decoders';
 import { mountVideoThumbnails } from '../bridge/video-thumbnails';
+import { abortError } from '../shared/abort';
 import { html, setMarkup } from '../shared/html';
 import { openVideoViewer, type VideoViewerOptions } from './video-viewer';
 
@@ -56,7 +57,12 @@ test('an action waits for its end and tells why it failed', async () => {
   expect(part('edit')?.disabled).toBe(true);
   await expect.poll(() => part('edit')?.disabled).toBe(false);
   part('edit')?.click();
-  await expect.poll(() => toast.mock.calls).toEqual([['저장 공간이 부족해요.'], ['다시 시도해주세요.']]);
+  await expect.poll(() => part('edit')?.disabled).toBe(false);
+  // A stop by the creator is no failure.
+  run.mockRejectedValueOnce(abortError('그 사이에 다른 화면으로 갔어요.'));
+  part('edit')?.click();
+  await expect.poll(() => part('edit')?.disabled).toBe(false);
+  expect(toast.mock.calls).toEqual([['저장 공간이 부족해요.'], ['다시 시도해주세요.']]);
   expect(run).toHaveBeenCalledWith(dialog);
   dialog.close();
 });

@@ -1,5 +1,6 @@
 import { isNative } from '../bridge/plugins';
 import { releaseVideoDecoders } from '../bridge/video-decoders';
+import { isAbort } from '../shared/abort';
 import { playTime } from '../shared/durations';
 import { html, type Markup, partOf, setMarkup } from '../shared/html';
 import { messageOf } from '../shared/text';
@@ -185,7 +186,7 @@ export function openVideoViewer(options: VideoViewerOptions): HTMLDialogElement 
     try {
       await action?.run(dialog);
     } catch (error) {
-      toast(messageOf(error, '다시 시도해주세요.'));
+      if (!isAbort(error)) toast(messageOf(error, '다시 시도해주세요.'));
     } finally {
       button.disabled = false;
     }
