@@ -64,7 +64,7 @@ async function makeRoom(drop: (outdated: OutputCursor) => unknown): Promise<void
 async function dropSavedFile(outdated: OutputCursor): Promise<void> {
   const { saved, linked, snapshot, ...output } = outdated.value;
   if (!saved || !linked) return;
-  const { poster, recommendations, sourceTranscript, ...work } = snapshot;
+  const { poster, recommendations, sourceTranscript, trimHistory, ...work } = snapshot;
   await outdated.update({ ...output, saved, linked, snapshot: work, blob: new Blob() });
 }
 
@@ -89,10 +89,20 @@ export async function latestEditorOutput(owner: OutputOwner): Promise<EditorOutp
   return newest?.value;
 }
 
+/** The ids of saved files by those of their outputs. A list of videos asks for each of them, and a record is large. */
+const exportIds = new Map<string, string>();
+
 /** The project behind a finished file that was saved under this id, as it was when the file was made. */
 export async function projectOfExport(id: string): Promise<Project | undefined> {
-  const outputs = await (await openOutputs()).getAll('outputs');
-  return outputs.find(({ owner, media }) => owner.kind === 'project' && exportIdOf(media) === id)?.snapshot;
+  const database = await openOutputs();
+  for (const key of await database.getAllKeys('outputs')) {
+    if (exportIds.has(key) && exportIds.get(key) !== id) continue;
+    const output = await database.get('outputs', key);
+    const exportId = exportIdOf(output?.media);
+    if (exportId) exportIds.set(key, exportId);
+    if (exportId === id && output?.owner.kind === 'project') return output.snapshot;
+  }
+  return undefined;
 }
 
 export type EditorSave = SaveOutcome<EditorOutput>;
