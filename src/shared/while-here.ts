@@ -1,9 +1,9 @@
 import { abortError } from './abort';
 
-/** Where the creator is: the page, and the dialogs over it by their headings. */
+/** Where the creator is: the page, and the dialogs over it by their first headings. Later ones may count what is done. */
 function place(): string {
-  const headings = document.querySelectorAll('dialog[open] :is(h1, h2)');
-  return [location.hash, ...Array.from(headings, ({ textContent }) => textContent)].join('\n');
+  const headings = Array.from(document.querySelectorAll('dialog[open]'), dialog => dialog.querySelector('h1, h2'));
+  return [location.hash, ...headings.map(heading => heading?.textContent)].join('\n');
 }
 
 let waits = 0;

@@ -135,6 +135,13 @@ test('a sheet that comes late stays away once the creator has gone on, and the n
   press('b');
   await arrive('b', 'a');
   expect(opened).toEqual(['b']);
+
+  const count = partOf(sheet('제작', html`<h2>0개 완성</h2>`), '.sheet-body h2');
+  press('a');
+  count.textContent = '1개 완성';
+  await arrive('a');
+  expect(opened).toEqual(['b', 'a']);
+  closeSheet();
 });
 
 test('a page paints without a neighbour until that is loaded, and then with it', async () => {
