@@ -1,12 +1,13 @@
 import { saveOutput } from '../../bridge/output';
-import { sameBatchSettings } from '../../model/batch-job';
+import { type BatchClip, sameBatchSettings } from '../../model/batch-job';
+import { editorRenderKey } from '../../model/render-key';
 import { CodedError } from '../../shared/coded-error';
 import { changeJob, noteJob } from '../core/current-job';
 import { whileLocked } from '../core/panel-lock';
 import { findClip, isClosed, jobOf, locked, type PanelState, type PlanSettings, planSettings } from '../core/state';
 import { batchSaveNeedsRecording, saveBatchClip } from '../job/batch-saving';
 import { withFailure } from '../job/production-messages';
-import { plan } from './planning';
+import { plan, wantedLook } from './planning';
 import { run, unfinishedIds } from './run';
 import { leftJob, selectBatch } from './source';
 
@@ -31,9 +32,12 @@ export function generate(state: PanelState, { forcePlan = false } = {}): Promise
   });
 }
 
-/** Opens the job that was left, if there is one with these very settings. */
+/** Opens the job that was left, if there is one with these very settings and this look. */
 async function returnToLeftJob(state: PanelState, settings: PlanSettings): Promise<void> {
-  const find = () => leftJob(state, job => sameBatchSettings(job, settings));
+  const look = wantedLook(state.context, settings.style);
+  // A clip may have been given another look since.
+  const hasLook = (clip: BatchClip) => editorRenderKey({ ...clip, ...look }) === editorRenderKey(clip);
+  const find = () => leftJob(state, job => sameBatchSettings(job, settings) && job.clips.some(hasLook));
   const job = await whileLocked(state, 'connecting', find);
   if (job && !isClosed(state)) await selectBatch(state, job.id);
 }

@@ -167,9 +167,7 @@ async function takePlan(state: PanelState, { clips, engine }: ShortsPlan): Promi
 
 function batchClip(planned: PlannedClip, index: number, batch: BatchSession, context: ShortsBatchRequest): BatchClip {
   const { style, aiLanguage, outputLanguage, createdAt } = batch;
-  const { bgm, videoScale, textStyle } = context;
   const { subtitleCues: cues, transcript, headline, note } = planned;
-  const captionEmphasisColor = context.emphasisColor || captionPreset(style).layout?.emphasisColor;
   return {
     id: crypto.randomUUID(),
     kind: 'file',
@@ -188,11 +186,17 @@ function batchClip(planned: PlannedClip, index: number, batch: BatchSession, con
     aiLanguage,
     subtitleLanguage: 'original',
     outputLanguage,
-    ...(bgm && { bgm: structuredClone(bgm) }),
-    ...(videoScale && { videoScale }),
-    ...(textStyle && { textStyle: structuredClone(textStyle) }),
-    ...(captionEmphasisColor && { captionEmphasisColor }),
+    ...wantedLook(context, style),
   };
+}
+
+/** What the opener wants of every short: its music, its scale and how its texts look. */
+export function wantedLook(
+  { bgm, videoScale, textStyle, emphasisColor }: ShortsBatchRequest,
+  style: string,
+): Pick<BatchClip, 'bgm' | 'videoScale' | 'textStyle' | 'captionEmphasisColor'> {
+  const captionEmphasisColor = emphasisColor || captionPreset(style).layout?.emphasisColor;
+  return structuredClone({ bgm, videoScale, textStyle, captionEmphasisColor });
 }
 
 async function keepFailure(state: PanelState, failure: unknown, cancelled: boolean): Promise<void> {

@@ -158,25 +158,29 @@ test('shorts that were being made are not made twice when the creator comes back
   void openPanel({ ...request, autoCreate: true }).started;
   await expect.poll(() => record.mock.calls.length).toBe(2);
   await pressAction('close');
+  // With another look they are other shorts.
+  await openPanel({ ...request, videoScale: 1.2, autoCreate: true }).started;
+  expect((await shownJob())?.clips.map(({ videoScale }) => videoScale)).toEqual([1.2, 1.2]);
+  await pressAction('close');
   const { started, toast } = openPanel(request);
   await started;
   await press('#batch-submit');
   await expect.poll(() => toast.mock.lastCall).toEqual(['완성 영상을 모두 저장했어요.']);
-  expect(record).toHaveBeenCalledTimes(3);
-  expect(await listBatches()).toHaveLength(before + 1);
+  expect(record).toHaveBeenCalledTimes(5);
+  expect(await listBatches()).toHaveLength(before + 2);
 
   await pressAction('close');
   const manual = { source: await sampleVideo(), manualClips: [range(6, 7), range(8, 9)], autoCreate: true };
   record.mockResolvedValueOnce(0).mockImplementationOnce(untilStopped);
   void openPanel(manual).started;
-  await expect.poll(() => record.mock.calls.length).toBe(5);
+  await expect.poll(() => record.mock.calls.length).toBe(7);
   await pressAction('close');
   await openPanel(manual).started;
-  expect(record).toHaveBeenCalledTimes(6);
+  expect(record).toHaveBeenCalledTimes(8);
   expect(await statuses()).toEqual(['done', 'done']);
   await pressAction('close');
   await openPanel({ ...manual, manualClips: [range(6, 7), range(8, 10)] }).started;
-  expect(record).toHaveBeenCalledTimes(8);
+  expect(record).toHaveBeenCalledTimes(10);
 });
 
 test('a panel that comes when the creator has gone on to another page stays away', async () => {
