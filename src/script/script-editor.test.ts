@@ -144,6 +144,14 @@ test('pasted markup keeps only known formats; a pasted file is stored, or leaves
   expect(host.querySelector('figure button')?.textContent).toBe('<표>.csv');
 });
 
+test('a pasted table keeps its rows and words apart', async () => {
+  const { view, surface } = await mount();
+  const table =
+    '<tr><th>컷</th><th>대사</th></tr><tr><td>1</td><td><b>첫</b> 문장</td></tr><tr><td><p>끝</p></td></tr>';
+  paste(surface, data => data.setData('text/html', `<table><tbody>${table}</tbody></table>`));
+  expect(view.content()).toBe('컷 대사\n1 첫 문장\n끝');
+});
+
 test('a dropped file lands where it is let go, not at the caret', async () => {
   const { view, surface } = await mount();
   view.addParagraph('text', '끝');

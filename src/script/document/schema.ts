@@ -13,7 +13,13 @@ export type Paragraph = readonly [type: ParagraphType, text: string];
 export const schema = new Schema({
   nodes: {
     doc: { content: 'block+' },
-    paragraph: { group: 'block', content: 'inline*', parseDOM: [{ tag: 'p' }], toDOM: () => ['p', 0] },
+    paragraph: {
+      group: 'block',
+      content: 'inline*',
+      // Storyboards are pasted from tables. Each row is a line, unless its cells bring paragraphs of their own.
+      parseDOM: [{ tag: 'p, tr:not(:has(p))' }],
+      toDOM: () => ['p', 0],
+    },
     heading: {
       group: 'block',
       content: 'inline*',

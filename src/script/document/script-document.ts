@@ -75,6 +75,8 @@ export function openScriptDocument(options: ScriptDocumentOptions): ScriptDocume
       'aria-label': '대본 문서 편집기',
       ...(isBlank(doc) && { 'aria-placeholder': options.placeholder }),
     }),
+    // The cells of a pasted row would run into one word.
+    transformPastedHTML: markup => markup.replace(/<\/t[dh]>/gi, ' $&'),
     scrollMargin: CLEAR,
     scrollThreshold: CLEAR,
   });
