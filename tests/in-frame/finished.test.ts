@@ -10,7 +10,7 @@ const { countOf, job, press, pressAction, project, says, shown, testLibrary, tex
 );
 const { newEditorOutput } = await import('../../src/editor/export/output-data');
 const { storeEditorOutput } = await import('../../src/editor/export/outputs');
-const { addSavedVideo, deleteSavedVideo, listSavedVideos } = await import('../../src/bridge/output');
+const { addSavedVideo, deleteSavedVideo, listSavedVideos, saveOutput } = await import('../../src/bridge/output');
 const { host, services, rooms, toasts, toasted, visit, reset } = testLibrary();
 
 const film = new Blob(['film'], { type: 'video/mp4' });
@@ -68,6 +68,12 @@ test('renders read nothing; an editor that closes over the tab causes one load',
   editor.close();
   await countOf('.video-card').toBe(2);
   expect(listBatches).toHaveBeenCalledTimes(2);
+});
+
+test('a save that ends after its tool was left shows in the list', async () => {
+  await openWith(1);
+  await saveOutput(film, '늦은 영상.mp4');
+  await countOf('.video-card').toBe(2);
 });
 
 test('without the jobs the list still shows, and without the library it asks for another try', async () => {

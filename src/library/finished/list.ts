@@ -1,4 +1,4 @@
-import { listSavedVideos, savedVideoThumbnail } from '../../bridge/output';
+import { finishedSaves, listSavedVideos, savedVideoThumbnail } from '../../bridge/output';
 import { mountVideoThumbnails } from '../../bridge/video-thumbnails';
 import type { BatchSession } from '../../model/batch-job';
 import type { SavedVideo } from '../../model/export-media';
@@ -64,6 +64,7 @@ export function mountSavedVideos(host: RoomHost, root: HTMLElement, visit: Abort
     if (shown === tab) shown = undefined;
   });
   whenUncovered(visit, () => void load(tab, 'anew'));
+  finishedSaves.addEventListener('saved', () => isPageCovered() || load(tab, 'anew'), { signal: visit });
   // The calendar's badges follow with the render that its room brings.
   host.neighbours.load('creator').catch(() => undefined);
   return load(tab, 'anew');
