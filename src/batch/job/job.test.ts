@@ -11,6 +11,7 @@ import { errorMessage, planningNoteText, productionFailureMessage, withFailure }
 
 test.each([
   [new TypeError('Failed to fetch'), '연결이 원활하지 않아요'],
+  [new CodedError('AI 서버에 연결하지 못했어요. 서버 연결을 확인해주세요.', 'NETWORK_ERROR'), '서버 연결을 확인'],
   [new DOMException('', 'QuotaExceededError'), '저장 공간이 부족해요'],
   [new Error('서버 대기 시간이 길어졌어요.'), '대기가 길어졌어요'],
   [new Error('undefined is not a function'), '영상을 완성하지 못했어요'],

@@ -64,6 +64,8 @@ const failures: readonly (readonly [pattern: RegExp, shown?: string])[] = [
   ],
   [/폰 AI 모델 다운로드/, '폰 AI 모델을 받지 못했어요. 네트워크 연결을 확인한 뒤 이어받기 해주세요.'],
   [/원본.*(없|찾지|연결)|source.*(missing|not found)/is, '원본 영상을 연결한 뒤 다시 시도해주세요.'],
+  // Where there is no server, waiting doesn't help: the sentence says what does.
+  [/AI 서버에 연결하지 못했어요/],
   [
     /서버.*연결|연결.*실패|네트워크|network|failed to fetch|connection/is,
     '연결이 원활하지 않아요. 잠시 후 다시 시도해주세요.',
