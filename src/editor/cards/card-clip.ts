@@ -1,3 +1,4 @@
+import { captionPreset } from '../../model/caption-presets';
 import type { Project } from '../../model/project';
 import type { ClipRange, EditingFields } from '../../model/ranges';
 import type { Recommendation } from '../../model/recommendation';
@@ -22,6 +23,12 @@ export function takeHeadline(clip: Titled, card: Recommendation, others: readonl
   else if (others.some(other => other !== card && other.headline === clip.headline)) clip.headline = '';
   // From now on the headline is the card's, and stays behind with it.
   if (clip._globalHeadlineEdited) clip._globalHeadlineEdited = undefined;
+}
+
+/** Whether the clip shows a headline of its own: neither one of the cards' nor the sample of its template. */
+export function hasOwnHeadline({ headline, style }: EditingFields, cards: readonly Recommendation[]): boolean {
+  const others = [captionPreset(style).headline, ...cards.map(card => card.headline)];
+  return Boolean(headline?.trim() && !others.includes(headline));
 }
 
 type Titled = EditingFields & Pick<Project, '_globalHeadlineEdited'>;

@@ -14,7 +14,7 @@ import { keptSegments, linesHeard } from '../../timeline/kept-time';
 import { clamp, LONGEST_SECONDS } from '../../timeline/times';
 import { changed } from '../core/changed';
 import type { EditorState } from '../core/state';
-import { takeHeadline } from './card-clip';
+import { hasOwnHeadline, takeHeadline } from './card-clip';
 import { ensureAllWaveRecCopies, syncAutoReinterpretation } from './card-copy';
 import {
   chooseCard,
@@ -161,8 +161,8 @@ function upgradeCards(editor: EditorState, cards: Recommendation[], what: string
   if (p.autoSubtitles === false) return;
   const best = editor.waveRecommendations[defaultRecIndex(editor)];
   if (editor.context.recommendMode || editor.duration >= LONG_SOURCE) moveToBest(editor);
-  // The clip had its headline from a card that is gone.
-  else if (best && before.some(({ headline }) => headline === p.headline)) takeHeadline(p, best);
+  // The clip had its headline from a card that is gone, or from its template.
+  else if (best && !hasOwnHeadline(p, before)) takeHeadline(p, best);
 }
 
 /** Takes the captions of the video site, which may come long after the source. */

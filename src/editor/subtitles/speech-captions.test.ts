@@ -1,4 +1,6 @@
 import { expect, test, vi } from 'vitest';
+import { captionPreset } from '../../model/caption-presets';
+import type { Project } from '../../model/project';
 import { testCard } from '../../recommend/testing';
 import { abortError } from '../../shared/abort';
 import { findAiHighlights, type Transcription } from '../../speech/recognition/ai-highlights';
@@ -46,6 +48,20 @@ test('what is said in the range becomes its subtitles, word by word', async () =
   expect(editor.analyzing).toBe(false);
   // Nobody may touch the screen any more.
   expect(editor.storeSoon).toHaveBeenCalled();
+});
+
+test('the sample of a template gives way to the headline from the speech, one that was written doesn’t', async () => {
+  vi.mocked(findAiHighlights).mockResolvedValue(heard);
+  const headlineAfter = async (clip: Partial<Project>) => {
+    const card = testCard(0, 10, { headline: '안녕하세요 여러분' });
+    const editor = testEditor({ style: 'layout-pop', ...clip }, { waveRecommendations: [card] });
+    await press(editor, 'caption-asr');
+    return editor.p.headline;
+  };
+  const { headline } = captionPreset('layout-pop');
+  expect(await headlineAfter({ headline })).toBe('안녕하세요 여러분');
+  expect(await headlineAfter({ headline: '내가 쓴 제목' })).toBe('내가 쓴 제목');
+  expect(await headlineAfter({ headline, _globalHeadlineEdited: true })).toBe(headline);
 });
 
 test('headline and commentary that are made from the speech say two things, for the clip and for its card', async () => {

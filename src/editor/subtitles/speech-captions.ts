@@ -5,7 +5,7 @@ import { isAbort } from '../../shared/abort';
 import { messageOf } from '../../shared/text';
 import { subtitleCues } from '../../speech/transcript/ai-highlights-data';
 import { setCorrectedLines } from '../cards/apply-card';
-import { takeHeadline } from '../cards/card-clip';
+import { hasOwnHeadline, takeHeadline } from '../cards/card-clip';
 import { ensureAllWaveRecCopies } from '../cards/card-copy';
 import { loneCard } from '../cards/card-list';
 import { isAtWork } from '../core/busy';
@@ -86,7 +86,7 @@ async function writeSubtitles(editor: EditorState, signal: AbortSignal): Promise
 /** Gives the clip the headline that its card gets from the new lines. One that the creator has given the clip stays. */
 function takeHeadlineOfCard(editor: EditorState): void {
   const { p, waveRecommendations: cards } = editor;
-  const isOwn = p.headline?.trim() && !cards.some(({ headline }) => headline === p.headline);
+  const isOwn = hasOwnHeadline(p, cards);
   ensureAllWaveRecCopies(editor);
   const card = cards[loneCard(editor)];
   if (!card || isOwn) return;
