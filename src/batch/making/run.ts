@@ -48,7 +48,8 @@ export async function run(state: PanelState, clipIds: readonly string[]): Promis
 const isDone = (state: PanelState, clipId: string) => findClip(state, clipId)?.status === 'done';
 
 const STOPPED = '중지했어요. 이어서 만들 수 있어요.';
-const ALL_STOPPED = '제작을 중지했어요. 같은 작업을 이어서 만들 수 있어요.';
+/** Said of a production that ends before it is done, also when its panel is closed. */
+export const ALL_STOPPED = '제작을 중지했어요. 같은 작업을 이어서 만들 수 있어요.';
 
 interface Run {
   batchId: string;

@@ -130,6 +130,7 @@ test('closed during a recording, the job opens again at once; in another window 
   await pressAction('close');
   await openPanel({ batchId }).started;
   expect(first.onPanelClose.mock.calls).toEqual([[{ navigatedAway: false }]]);
+  expect(first.toast.mock.calls).toEqual([[expect.stringContaining('제작을 중지했어요.')]]);
   expect(panel().textContent).toContain('제작을 멈췄어요');
 
   const other = await storedJob([{ status: 'rendering' }]);

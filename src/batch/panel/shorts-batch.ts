@@ -10,6 +10,7 @@ import { type BatchHost, isClosed, type PanelState } from '../core/state';
 import { hasPendingBatchSaves } from '../job/batch-saving';
 import { listBatches } from '../job/batch-store';
 import { generate } from '../making/finishing';
+import { ALL_STOPPED } from '../making/run';
 import { selectBatch, setSource, startManualJob } from '../making/source';
 import { listenToPanel } from './actions';
 import { panelMarkup, panelTitle } from './panel-ui';
@@ -85,8 +86,10 @@ function mountPanel(host: BatchHost, request: ShortsBatchRequest): PanelState {
     jump: selector => jump(dialog, selector),
     close(how) {
       if (isClosed(state)) return;
+      const isMaking = state.work.has('planning') || state.work.has('rendering');
       release();
       request.onPanelClose?.(how);
+      if (isMaking) host.toast(ALL_STOPPED);
     },
     replaceWith(next) {
       if (!isClosed(state)) release();
