@@ -1,8 +1,9 @@
 import { state } from './state';
+import { raiseToast } from './toast';
 
 const stamped = Symbol('dialogs are stamped');
 
-/** Stamps every dialog with the order in which it was opened, whoever opens it. */
+/** Stamps every dialog with the order in which it was opened, whoever opens it, and keeps it beneath a shown notice. */
 export function stampDialogs(): void {
   const dialog = HTMLDialogElement.prototype as HTMLDialogElement & { [stamped]?: true };
   if (dialog[stamped]) return;
@@ -12,6 +13,7 @@ export function stampDialogs(): void {
     state.dialogOpenSeq += 1;
     this.dataset.openSeq = String(state.dialogOpenSeq);
     showModal.call(this);
+    raiseToast();
   };
 }
 

@@ -32,6 +32,12 @@ export function toast(message: string, { waits = false }: ToastOptions = {}): vo
   }, SHOWN_MS);
 }
 
+/** Lifts the shown notice over a dialog that has just opened. */
+export function raiseToast(): void {
+  const element = document.getElementById('toast');
+  if (element?.classList.contains('show')) raise(element);
+}
+
 /** A modal dialog silences all that is outside of it: a screen reader gets the notice inside. */
 function tellReader(message: string): void {
   const dialog = [...document.querySelectorAll('dialog:modal')].at(-1);
