@@ -81,11 +81,12 @@ export async function requestCatalogServer(
   const path = `${endpoint}?${query}`.replace(/\?$/, '');
   const stay = trial ? undefined : currentStay();
   const address = catalogAddress();
-  const base = trial ?? serverAddress(address);
+  // A build may name no server.
+  const base = trial ?? (address && serverAddress(address));
   const isCurrent = (origin: string) => [address, origin].includes(catalogAddress());
   let failure = UNREACHABLE;
 
-  for (const origin of [base, ...(trial ? [] : fallbackServers())]) {
+  for (const origin of [base, ...(trial ? [] : fallbackServers())].filter(Boolean)) {
     const isFallback = origin !== base;
     const sending = { timeout: isFallback ? Math.min(timeout, FALLBACK_TIMEOUT_MS) : timeout, signal };
     const reply = await sendToCatalog(origin, path, sending).catch(() => undefined);
