@@ -36,7 +36,8 @@ const TEMPLATE_VIEW = 'trim-show-template';
 /** Adds the buttons of the stage and its large view. A link has neither. */
 export function mountStageTools(editor: EditorState): void {
   const { dialog, icon, frame } = editor;
-  dialog.classList.remove(TEMPLATE_VIEW);
+  // The dialog outlives its projects.
+  dialog.classList.remove(TEMPLATE_VIEW, 'upright-source');
   const stage = editor.find('.editor-stage');
   if (editor.isYoutube || !stage) return;
   const buttons = document.createElement('div');
