@@ -74,6 +74,8 @@ export async function storeUnasked(editor: EditorState): Promise<void> {
 
 /** Milliseconds without a touch or a key after which the work is stored. */
 const REST = 300;
+/** The same where the owner keeps it apart: a batch job is written whole then, and that of a long talk holds up the next touch. */
+const LONG_REST = 3000;
 
 function storingAtRest(editor: EditorState): () => void {
   const { signal } = editor.abort;
@@ -94,7 +96,7 @@ function storingAtRest(editor: EditorState): () => void {
   };
   return () => {
     clearTimeout(rest);
-    if (!signal.aborted) rest = setTimeout(store, REST);
+    if (!signal.aborted) rest = setTimeout(store, editor.context.keep ? LONG_REST : REST);
   };
 }
 
