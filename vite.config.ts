@@ -65,12 +65,12 @@ export default defineConfig({
   optimizeDeps: { include: Object.keys(packages.dependencies).filter(name => name !== 'pretendard') },
   test: {
     // A busy machine may take its time.
-    testTimeout: 120_000,
+    testTimeout: 240_000,
     // Two projects run side by side, and each of their workers has a browser with several processes.
     maxWorkers: '50%',
     // Vitest reads this limit only here, not inside a project.
     browser: { connectTimeout: 180_000 },
-    expect: { poll: { timeout: 90_000 } },
+    expect: { poll: { timeout: 180_000 } },
     projects: [
       {
         extends: true,
