@@ -30,9 +30,6 @@ export interface SavedOutput {
   media?: ExportMediaRef;
 }
 
-/** Tells of each save by a "saved". One may end long after the creator has left the tool that began it. */
-export const finishedSaves = new EventTarget();
-
 interface OutputOptions extends SaveOptions {
   /** The id under which the library had the file already: if it still has it, that stays the only copy. */
   exportId?: string;
@@ -47,7 +44,6 @@ export async function saveOutput(
   { details = false, ...options }: OutputOptions & { details?: boolean } = {},
 ): Promise<SavedOutput | string> {
   const saved = isNative() ? await saveOnPhone(file, name, options) : await saveInBrowser(file, name, options);
-  if (saved.persisted) finishedSaves.dispatchEvent(new Event('saved'));
   return details ? saved : saved.message;
 }
 

@@ -4,6 +4,12 @@ import type { SavedOutput } from './output';
 
 // A finished file is saved to the device once: its request id is stored before the write, its receipt after it.
 
+/**
+ * Tells by an "end" that a save is over and its record stored, perhaps long after the creator has left the tool that
+ * began it.
+ */
+export const saves = new EventTarget();
+
 /** A finished file, with what is known of its save. */
 interface Receipted {
   id: string;
@@ -84,7 +90,10 @@ export function createReceipts<Output extends Receipted>(options: ReceiptOptions
       if (!known && isComplete(output)) return Promise.resolve({ output, saved: true });
       const save = Promise.resolve()
         .then(() => saveDurably({ ...steps, output: known ?? output }))
-        .finally(() => pending.delete(output.id));
+        .finally(() => {
+          pending.delete(output.id);
+          saves.dispatchEvent(new Event('end'));
+        });
       pending.set(output.id, save);
       return save;
     },

@@ -9,7 +9,7 @@ const { countOf, job, press, pressAction, project, says, shown, testLibrary, tex
   './testing'
 );
 const { newEditorOutput } = await import('../../src/editor/export/output-data');
-const { storeEditorOutput } = await import('../../src/editor/export/outputs');
+const { saveEditorOutput, storeEditorOutput } = await import('../../src/editor/export/outputs');
 const { addSavedVideo, deleteSavedVideo, listSavedVideos, saveOutput } = await import('../../src/bridge/output');
 const { host, services, rooms, toasts, toasted, visit, reset } = testLibrary();
 
@@ -72,7 +72,9 @@ test('renders read nothing; an editor that closes over the tab causes one load',
 
 test('a save that ends after its tool was left shows in the list', async () => {
   await openWith(1);
-  await saveOutput(film, '늦은 영상.mp4');
+  const made = project({ title: '늦은 영상' });
+  const output = newEditorOutput(made, { kind: 'project', projectId: made.id }, film, '늦은 영상.mp4', 5);
+  await saveEditorOutput({ output, persist: storeEditorOutput, write: saveOutput });
   await countOf('.video-card').toBe(2);
 });
 

@@ -1,4 +1,5 @@
 import type { SavedOutput } from '../../bridge/output';
+import { saves } from '../../bridge/receipts';
 import { assertDisplayTranslation } from '../../language/display-projection';
 import { type BatchClip, type BatchOutput, type BatchSession, productionUpdate } from '../../model/batch-job';
 import { rememberExportMedia } from '../../model/export-media';
@@ -52,7 +53,10 @@ export async function saveBatchClip(save: BatchSave): Promise<BatchSaveResult> {
 
   const result = Promise.resolve()
     .then(() => writeAndRecord(save, output))
-    .finally(() => pending.delete(batchId));
+    .finally(() => {
+      pending.delete(batchId);
+      saves.dispatchEvent(new Event('end'));
+    });
   pending.set(batchId, { clipId: clip.id, result });
   return result;
 }

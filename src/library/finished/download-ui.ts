@@ -6,6 +6,7 @@ import { type SavedVideo, withoutStamp } from '../../model/export-media';
 import { html } from '../../shared/html';
 import { type RoomHost, whileBusy } from '../../shared/room';
 import { finishSheet } from '../core/parts-ui';
+import { reloadSavedVideos } from './list';
 import { megabytes, readSavedVideo } from './video-file';
 
 // Copying a finished video to where the creator wants it.
@@ -37,6 +38,7 @@ export function runSavedVideoDownload(host: RoomHost, video: SavedVideo, button:
     finishSheet(host, button);
     // A folder picker that the creator has closed leaves no message.
     if (message) host.toast(message);
+    if (mode === 'downloads') await reloadSavedVideos();
   });
 }
 

@@ -1,4 +1,5 @@
-import { finishedSaves, listSavedVideos, savedVideoThumbnail } from '../../bridge/output';
+import { listSavedVideos, savedVideoThumbnail } from '../../bridge/output';
+import { saves } from '../../bridge/receipts';
 import { mountVideoThumbnails } from '../../bridge/video-thumbnails';
 import type { BatchSession } from '../../model/batch-job';
 import type { SavedVideo } from '../../model/export-media';
@@ -64,7 +65,7 @@ export function mountSavedVideos(host: RoomHost, root: HTMLElement, visit: Abort
     if (shown === tab) shown = undefined;
   });
   whenUncovered(visit, () => void load(tab, 'anew'));
-  finishedSaves.addEventListener('saved', () => isPageCovered() || load(tab, 'anew'), { signal: visit });
+  saves.addEventListener('end', () => isPageCovered() || load(tab, 'anew'), { signal: visit });
   // The calendar's badges follow with the render that its room brings.
   host.neighbours.load('creator').catch(() => undefined);
   return load(tab, 'anew');
