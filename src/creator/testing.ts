@@ -1,8 +1,10 @@
 import { onTestFinished, vi } from 'vitest';
 import type { BatchClip, BatchSession } from '../model/batch-job';
 import { html, partOf, setMarkup } from '../shared/html';
+import { removeSetting } from '../shared/settings';
 import { mountCreatorStudio } from './studio/creator-studio';
 import type { CreatorStudioContext } from './studio/state';
+import { TYPED_KEY } from './studio/typed-fields';
 
 export const DAY = '2026-03-10';
 
@@ -22,7 +24,10 @@ export async function testStudio(given: Partial<CreatorStudioContext> = {}) {
   setMarkup(document.body, html`<div class="creator-studio" data-own></div>`);
   const element = partOf(document.body, '.creator-studio');
   const visit = new AbortController();
-  onTestFinished(() => visit.abort());
+  onTestFinished(() => {
+    visit.abort();
+    removeSetting(TYPED_KEY);
+  });
   const [toast, onTabChange] = [vi.fn(), vi.fn()];
   await mountCreatorStudio(element, {
     seed: { day: DAY },

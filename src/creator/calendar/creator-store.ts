@@ -1,7 +1,8 @@
 import type { CreatorChannel, CreatorData, CreatorMetric, CreatorPost } from '../../model/creator';
 import { buildChannel, buildMetric, buildPost, byId, type Input, type PostInput } from './creator-data';
-import { deviceStorage, readCreatorData, writeCreatorData } from './creator-document';
+import { readCreatorData, writeCreatorData } from './creator-document';
 import { MAX_EPISODES } from './series-data';
+import { windowStorage } from './window-storage';
 
 /**
  * The one way to change the document. It holds nothing: each change reads, applies and writes in one synchronous step,
@@ -18,7 +19,7 @@ export interface CreatorStore {
   saveMetric(input: Input<CreatorMetric>): CreatorMetric;
 }
 
-export function createCreatorStore(storage = deviceStorage): CreatorStore {
+export function createCreatorStore(storage = windowStorage): CreatorStore {
   const read = () => readCreatorData(storage);
 
   function change<Saved>(apply: (data: CreatorData) => Saved): Saved {

@@ -89,6 +89,7 @@ function createStudio(element: HTMLElement, context: CreatorStudioContext): Stud
   /** The jobs that were written since the latest refresh began, which may have read them earlier. */
   let written = new Map<string, BatchSession>();
   const typed = typedFields(element);
+  for (const type of ['input', 'change']) element.addEventListener(type, typed.note, { signal });
   const withWritten = (batches: BatchSession[]) => batches.map(batch => written.get(batch.id) ?? batch);
 
   function render(tab = state.tab): void {

@@ -61,7 +61,7 @@ export const postBox: View = (state, { posts, channels }) => {
   return panel(
     editPost ? '예약 일정 수정' : '새 예약 일정 등록',
     html`
-      <form id="creator-post-form" class="stack" data-record="${editPost}">
+      <form id="creator-post-form" class="stack" data-record="${editPost || creatorMediaKey(media)}">
         <input type="hidden" name="id" value="${editPost}">
         ${field('title', '영상 제목', title, 'text', html`required maxlength="160"`)}
         ${fieldGrid(

@@ -51,6 +51,19 @@ test('a half-written post survives everything but its own button, and a handed-o
   expect(onSeedChange).toHaveBeenCalledExactlyOnceWith({ day: DAY });
 });
 
+test('a half-written post is there again on the next visit, and stays out of the form of a handed-over video', async () => {
+  const title = `#${FORM} [name="title"]`;
+  const { part } = await testStudio();
+  part(title).value = '쓰던 제목';
+  part(title).dispatchEvent(new Event('input', { bubbles: true }));
+  const media = { kind: 'workflow', id: 'w', name: '완성본.mp4' } as const;
+  expect((await testStudio({ seed: { day: DAY, media } })).part(title).value).toBe('완성본');
+  const { submit, part: later } = await testStudio();
+  expect(later(title).value).toBe('쓰던 제목');
+  submit(FORM);
+  expect((await testStudio()).part(title).value).toBe('');
+});
+
 test('of two windows with the same post each writes what was changed in it', async () => {
   const { id } = store.savePost(POST);
   const { press, submit } = await testStudio();

@@ -1,12 +1,16 @@
 import { PATCHED } from '../../shared/patch';
+import { readSetting, removeSetting, writeSetting } from '../../shared/settings';
+import { isRecord } from '../../shared/text';
 
 // What the creator has typed into the forms and not saved yet. It belongs to a form and its record, and outlives every
-// render, also one that takes the form away for a while.
+// render, also one that takes the form away for a while. That of a form which names its record outlives the visit too.
+
+export const TYPED_KEY = 'kovimbra-creator-typed-v1';
 
 type Field = HTMLInputElement | HTMLSelectElement | HTMLTextAreaElement;
 
 interface TypedFields {
-  /** Notes what the forms hold, before a render. */
+  /** Notes what the forms hold, before a render and as it is typed. */
   note(): void;
   /** Puts it back into the forms that are there after the render. */
   putBack(): void;
@@ -61,22 +65,45 @@ function setState(field: Field, state: string): void {
   field.dispatchEvent(new Event(PATCHED));
 }
 
+/** What is typed in one form, by field. */
+type States = Record<string, unknown>;
+
+function storedStates(): Record<string, States> {
+  const stored = readSetting(TYPED_KEY);
+  return Object.fromEntries(
+    Object.entries(isRecord(stored) ? stored : {}).filter((entry): entry is [string, States] => isRecord(entry[1])),
+  );
+}
+
+/** Stores what forms hold, and leaves alone what another window has typed into others. */
+function store(changes: Record<string, States>): void {
+  const states = Object.entries({ ...storedStates(), ...changes }).filter(([, fields]) => Object.keys(fields).length);
+  if (states.length) writeSetting(TYPED_KEY, Object.fromEntries(states));
+  else removeSetting(TYPED_KEY);
+}
+
 export function typedFields(element: HTMLElement): TypedFields {
-  const typed = new Map<string, Map<string, string>>();
+  const typed = new Map(Object.entries(storedStates()));
   const forms = () => element.querySelectorAll<HTMLFormElement>('form[id]');
   // A field named "id" takes the place of the form's own `id`.
   const recordOf = (form: HTMLFormElement) => `${form.getAttribute('id')} ${form.dataset.record ?? ''}`;
   return {
     note() {
+      const lasting: Record<string, States> = {};
       for (const form of forms()) {
-        typed.set(recordOf(form), new Map(typedIn(form).map(field => [keyOf(field), statesOf(field)[0]])));
+        const states = Object.fromEntries(typedIn(form).map(field => [keyOf(field), statesOf(field)[0]]));
+        typed.set(recordOf(form), states);
+        if ('record' in form.dataset) lasting[recordOf(form)] = states;
       }
+      store(lasting);
     },
     putBack() {
       for (const form of forms()) {
         const states = typed.get(recordOf(form));
-        if (states?.size)
-          for (const field of fieldsOf(form)) setState(field, states.get(keyOf(field)) ?? statesOf(field)[0]);
+        for (const field of states ? fieldsOf(form) : []) {
+          const state = states?.[keyOf(field)];
+          if (typeof state === 'string') setState(field, state);
+        }
       }
     },
   };
