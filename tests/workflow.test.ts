@@ -57,6 +57,11 @@ test('step 4 follows what the editor saves, in this window and in another', asyn
   await page.keyboard.type('고음');
   // The tap that leaves the field is the one that opens the editor.
   await page.tap('#workflow-ready-edit');
+  await page.waitForSelector('#editor[open]', { timeout: 20_000 }).catch(async error => {
+    // On a busy machine the browser can take the tap for a long press, which doesn't even leave the field.
+    if (!(await page.locator('input:focus').count())) throw error;
+    await page.tap('#workflow-ready-edit');
+  });
   await writeHeadline(page, '편집기에서 쓴 제목');
   await closeEditor(page);
   expect(await page.inputValue('#workflow-headline')).toBe('편집기에서 쓴 제목');
