@@ -68,13 +68,16 @@ test('from a picked video to a saved short, on a device that is switched off at 
   await page.tap('[data-rec-cue-split="0:1"]');
   const whole = await kept();
   await page.tap('[data-rec-cue-del="0:1"]');
-  expect(await page.isVisible('.video-caption')).toBe(false);
+  await expect.poll(() => page.isVisible('.video-caption')).toBe(false);
   const cut = await confirmed();
   expect(cut).toBeLessThan(whole - 1);
 
+  // A tap ends before the page has heard of it.
   await page.tap('[data-trim="undo"]');
+  await expect.poll(kept).toBe(whole);
   expect(await confirmed()).toBe(whole);
   await page.tap('[data-trim="redo"]');
+  await expect.poll(kept).toBe(cut);
   expect(await confirmed()).toBe(cut);
 
   await drag(page, '[data-trim-edge="start"]', 25);

@@ -15,14 +15,15 @@ test('a damaged spot in the source ends neither the editing nor the work so far'
   await drag(page, '[data-trim-edge="end"]', 80);
   await expect.poll(() => page.innerText('#toast')).toBe('이 부분을 재생하지 못해 원본을 다시 불러왔어요.');
   await button.waitFor();
+  // A tap ends before the page has heard of it.
   await page.tap('[data-trim="undo"]');
-  expect(await button.innerText()).toBe('00:00~00:10 영상 만들기 (총 10.0초)');
+  await expect.poll(() => button.innerText()).toBe('00:00~00:10 영상 만들기 (총 10.0초)');
   await page.tap('[data-trim="redo"]');
+  await expect.poll(() => button.innerText()).not.toContain('10.0초');
   const label = await button.innerText();
-  expect(label).not.toContain('10.0초');
 
   await page.tap('#editor [data-edit="close"]');
   await page.waitForSelector('#editor', { state: 'hidden' });
   await page.tap('.card-text');
-  expect(await button.innerText()).toBe(label);
+  await expect.poll(() => button.innerText()).toBe(label);
 });
