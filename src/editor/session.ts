@@ -18,10 +18,11 @@ import { handleChange, handleInput } from './input-actions';
 import { endTyping, listenToKeyboard } from './keyboard';
 import { editorMarkup } from './markup';
 import { idleState, openedProject, openedRanges, openedRecommending, openedTab } from './session-data';
-import { releaseEditor, storeUnasked } from './session-end';
+import { releaseEditor } from './session-end';
 import { endMusicPreview } from './sound/music-picker';
 import { mountStage } from './stage/stage-mount';
 import { mountStageTools } from './stage/stage-tools';
+import { storeUnasked } from './storing';
 import './editor.css';
 
 let openNow: EditorState | undefined;

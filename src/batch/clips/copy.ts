@@ -8,7 +8,7 @@ import { type RightsChange, rightsCheck } from '../../rights/apply-rights';
 import { CodedError } from '../../shared/coded-error';
 import { overlapSeconds } from '../../timeline/times';
 import { findClip, isClosed, jobOf, locked, type PanelState, sourceMetaOf } from '../core/state';
-import { type EditTexts, edits } from '../job/clip-edits';
+import { type EditTexts, edits } from '../job/edited-clips';
 import { withSegmentCopy } from '../job/job-clips';
 import { resetClipOutput } from './reset';
 

@@ -17,7 +17,7 @@ import {
   sourceOf,
 } from '../core/state';
 import { loadBatch } from '../job/batch-store';
-import { rendersAnew, withEditedClip, withoutDraft } from '../job/clip-edits';
+import { rendersAnew, withEditedClip, withoutDraft } from '../job/edited-clips';
 import { clipOf } from '../job/job-clips';
 
 // A clip in the editor. The editor works on a copy, and each of its calls finds the clip in the job as it is then.

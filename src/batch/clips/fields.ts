@@ -6,7 +6,7 @@ import { validateClip } from '../../timeline/clip-range';
 import { changeClip } from '../core/current-job';
 import { jobOf, type PanelState } from '../core/state';
 import { updateClipRange } from '../job/batch-plan';
-import { edits } from '../job/clip-edits';
+import { edits } from '../job/edited-clips';
 import { withSegmentCopy } from '../job/job-clips';
 import { resetClipOutput } from './reset';
 

@@ -7,7 +7,7 @@ import type { OutputLanguage, SubtitleLanguage } from '../../model/translation';
 import { changeJob } from '../core/current-job';
 import { whileLocked } from '../core/panel-lock';
 import { isClosed, type PanelState } from '../core/state';
-import { edits } from '../job/clip-edits';
+import { edits } from '../job/edited-clips';
 import { editedClip } from '../job/job-clips';
 import { errorMessage } from '../job/production-messages';
 import { showStatus } from '../making/transcript';

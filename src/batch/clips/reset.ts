@@ -1,7 +1,7 @@
 import type { BatchClip, BatchSession } from '../../model/batch-job';
 import { changeJob } from '../core/current-job';
 import { jobOf, type PanelState } from '../core/state';
-import { type EditTexts, withStaleClip } from '../job/clip-edits';
+import { type EditTexts, withStaleClip } from '../job/edited-clips';
 
 /** Changes what the video of a clip shows, and sends the clip back to be made again. */
 export async function resetClipOutput(

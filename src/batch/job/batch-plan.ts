@@ -3,7 +3,7 @@ import type { TimeSpan } from '../../model/ranges';
 import type { SubtitleCue, TranscriptSegment } from '../../model/transcript';
 import { subtitleCues } from '../../speech/transcript/ai-highlights-data';
 import { validateClip } from '../../timeline/clip-range';
-import { withEditedClip } from './clip-edits';
+import { withEditedClip } from './edited-clips';
 import { withFailure } from './production-messages';
 
 /** Seconds by which times may differ and still count as the same. */

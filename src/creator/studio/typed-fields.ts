@@ -75,7 +75,7 @@ function storedStates(): Record<string, States> {
   );
 }
 
-/** Stores what forms hold, and leaves alone what another window has typed into others. */
+/** Stores what forms hold, beside what the others are known to hold. */
 function store(changes: Record<string, States>): void {
   const states = Object.entries({ ...storedStates(), ...changes }).filter(([, fields]) => Object.keys(fields).length);
   if (states.length) writeSetting(TYPED_KEY, Object.fromEntries(states));
@@ -91,11 +91,14 @@ export function typedFields(element: HTMLElement): TypedFields {
     note() {
       const lasting: Record<string, States> = {};
       for (const form of forms()) {
+        const record = recordOf(form);
         const states = Object.fromEntries(typedIn(form).map(field => [keyOf(field), statesOf(field)[0]]));
-        typed.set(recordOf(form), states);
-        if ('record' in form.dataset) lasting[recordOf(form)] = states;
+        // Another window may have typed into a form that nobody has touched here.
+        const isNews = JSON.stringify(states) !== JSON.stringify(typed.get(record) ?? {});
+        typed.set(record, states);
+        if (isNews && 'record' in form.dataset) lasting[record] = states;
       }
-      store(lasting);
+      if (Object.keys(lasting).length) store(lasting);
     },
     putBack() {
       for (const form of forms()) {
