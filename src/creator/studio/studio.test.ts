@@ -2,11 +2,20 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import type { BatchSession } from '../../model/batch-job';
 import { CREATOR_KEY } from '../calendar/creator-document';
 import { createCreatorStore } from '../calendar/creator-store';
+import { FORMS_KEY } from '../calendar/forms-data';
 import { CHANNEL, DAY, testBatch, testClip, testStudio } from '../testing';
+import type { CreatorStudioContext } from './state';
 
 const store = createCreatorStore();
 const POST = { title: '팬 하나 파스타', day: DAY };
 const FORM = 'creator-post-form';
+
+/** Two pages of saved videos, with one on each. */
+const listExports: CreatorStudioContext['listExports'] = async ({ offset }) => ({
+  videos: [{ id: `${offset}`, name: `영상 ${offset}`, size: 1, createdAt: 0 }],
+  nextOffset: offset + 20,
+  hasMore: !offset,
+});
 
 beforeEach(() => localStorage.removeItem(CREATOR_KEY));
 afterEach(() => void vi.restoreAllMocks());
@@ -29,10 +38,9 @@ test('a handed-over video becomes a post, and the next form is empty again', asy
 test('a half-written post survives everything but its own button, and a handed-over video waits for its post', async () => {
   const { id } = store.savePost({ ...POST, title: '다른 일정' });
   const media = { kind: 'workflow', id: 'w', name: '완성본' } as const;
-  const onSeedChange = vi.fn();
-  const { part, press, submit } = await testStudio({ seed: { day: DAY, media }, onSeedChange });
-  part('[name="title"]').value = '쓰던 제목';
-  part('[name="confirmPublished"]').checked = true;
+  const { part, press, submit, type } = await testStudio({ seed: { day: DAY, media } });
+  type('[name="title"]', '쓰던 제목');
+  press('[name="confirmPublished"]');
   const another = '[data-creator-day="2026-03-12"]';
   for (const control of [another, '[data-month-shift="1"]', '[data-month-shift="-1"]']) press(control);
   for (const hook of ['creator-tab="review"', 'creator-tab="calendar"', `toggle-uploaded="${id}"`])
@@ -45,23 +53,72 @@ test('a half-written post survives everything but its own button, and a handed-o
   press(`[data-edit-post="${id}"]`);
   submit(FORM, { title: '고친 제목' });
   expect(shown()[0]).toBe('쓰던 제목');
-  expect(onSeedChange).not.toHaveBeenCalled();
   press('[data-creator-action="new-post"]');
   expect(shown()).toEqual(['', DAY, '']);
-  expect(onSeedChange).toHaveBeenCalledExactlyOnceWith({ day: DAY });
 });
 
 test('a half-written post is there again on the next visit, and stays out of the form of a handed-over video', async () => {
   const title = `#${FORM} [name="title"]`;
-  const { part } = await testStudio();
-  part(title).value = '쓰던 제목';
-  part(title).dispatchEvent(new Event('input', { bubbles: true }));
+  (await testStudio()).type(title, '쓰던 제목');
   const media = { kind: 'workflow', id: 'w', name: '완성본.mp4' } as const;
-  expect((await testStudio({ seed: { day: DAY, media } })).part(title).value).toBe('완성본');
-  const { submit, part: later } = await testStudio();
-  expect(later(title).value).toBe('쓰던 제목');
+  const { part, press, submit } = await testStudio({ seed: { day: DAY, media } });
+  expect(part(title).value).toBe('완성본');
+  press('[data-creator-action="new-post"]');
+  expect(part(title).value).toBe('쓰던 제목');
   submit(FORM);
   expect((await testStudio()).part(title).value).toBe('');
+});
+
+const WORDS = { title: '새 제목', time: '09:30', stage: '검수', series: '저녁', order: '3', notes: '메모' };
+const FIGURES = { elapsedHours: '12.5', stayed: '0', comment: '댓글', nextExperiment: '첫 문장' };
+const LOOK = { name: '새 채널', platform: 'instagram', headlineFont: 'serif', emphasisColor: '#112233' };
+const VIDEO = { kind: 'workflow', id: 'w', name: '완성본.mp4' } as const;
+
+test.each([
+  { list: 'posts', given: WORDS, day: '2026-03-12' },
+  { list: 'posts', edit: 'post', given: WORDS, day: DAY },
+  { list: 'posts', media: VIDEO, given: { notes: '메모' }, day: '2026-03-12' },
+  { list: 'metrics', given: FIGURES },
+  { list: 'metrics', edit: 'metric', given: FIGURES },
+  { list: 'channels', given: LOOK },
+  { list: 'channels', edit: 'channel', given: LOOK },
+] as const)('a form is saved as it is shown, whatever came between: $list, $edit $media.name', async row => {
+  const { id: postId } = store.savePost(POST);
+  store.saveMetric({ postId, elapsedHours: 1 });
+  store.saveChannel(CHANNEL);
+  const tab = row.list === 'posts' ? 'calendar' : row.list;
+  const form = { posts: FORM, metrics: 'creator-metric-form', channels: 'creator-channel-form' }[row.list];
+  const open = async (media?: typeof VIDEO) => {
+    const studio = await testStudio({ seed: { tab, day: DAY, media }, listExports });
+    if ('edit' in row) studio.press(`[data-edit-${row.edit}]`);
+    return studio;
+  };
+  const { element, part, press, type } = await open('media' in row ? row.media : undefined);
+  for (const [name, value] of Object.entries(row.given)) type(`#${form} [name="${name}"]`, value);
+  let media = '';
+  if (row.list === 'metrics') type('[name="postId"]', postId);
+  if (row.list === 'posts') {
+    press('[data-creator-action="more-exports"]');
+    const choice = () => [...element.querySelectorAll('option')].find(({ text }) => text === '영상 20');
+    await expect.poll(choice).toBeDefined();
+    media = choice()?.value ?? '';
+    type('[name="media"]', media);
+    press('[data-upload-filter="pending"]');
+    press('[data-creator-day="2026-03-12"]');
+  }
+  press('[data-creator-tab="review"]');
+  press(`[data-creator-tab="${tab}"]`);
+  expect(part(`#${form}`).isConnected).toBe(true);
+
+  const later = await open();
+  const shown = Object.fromEntries(new FormData(later.part(`#${form}`) as unknown as HTMLFormElement));
+  expect(shown).toMatchObject({ ...row.given, ...('day' in row && { day: row.day, media }) });
+  later.submit(form);
+  const saved = store.read()[row.list].at(-1);
+  const values = { ...saved, ...(saved && 'textStyle' in saved && saved.textStyle) } as Record<string, unknown>;
+  for (const [name, value] of Object.entries(row.given)) expect(`${values[name]}`).toBe(value);
+  if ('day' in row) expect(saved).toMatchObject({ day: row.day, media: { kind: 'export', id: '20' } });
+  expect(localStorage.getItem(FORMS_KEY)).toBeNull();
 });
 
 test('of two windows with the same post each writes what was changed in it', async () => {
@@ -120,16 +177,9 @@ test('a day counts all its posts under the upload filter, and the filter of an a
 test('playback and further videos leave a typed title alone, and a failure stays until the video plays', async () => {
   store.savePost({ ...POST, media: { kind: 'export', id: 'old' } });
   const playMedia = vi.fn().mockRejectedValueOnce(new Error('파일이 없어요.'));
-  const { element, part, press, text } = await testStudio({
-    playMedia,
-    listExports: async ({ offset }) => ({
-      videos: [{ id: `${offset}`, name: `영상 ${offset}`, size: 1, createdAt: 0 }],
-      nextOffset: offset + 20,
-      hasMore: !offset,
-    }),
-  });
+  const { element, part, press, text, type } = await testStudio({ playMedia, listExports });
   press('[data-edit-post]');
-  part('[name="title"]').value = '쓰던 제목';
+  type('[name="title"]', '쓰던 제목');
   press('[data-creator-action="more-exports"]');
   press('[data-creator-play]');
   await expect.poll(() => text('[data-post-media-status]')).toBe('파일이 없어요.');
