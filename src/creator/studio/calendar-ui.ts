@@ -86,33 +86,26 @@ function filterBar(posts: CreatorPost[], { uploadFilter }: StudioState): Markup 
 }
 
 /**
- * The badges count all posts of the day; only the titles follow the upload filter. The name of a day ends with all that
- * stands on it, for those who press it by voice: "03" isn't "3".
+ * The badges count all posts of the day; only the titles follow the upload filter. A day is named by its content, so that
+ * those who press it by voice can say whatever they see on it.
  */
 function dayCell(day: string, posts: CreatorPost[], state: StudioState): Markup {
-  const number = Number(day.slice(8));
   const { total, pending, uploaded } = summarizeUploadPosts(posts);
   const shown = filtered(posts, state);
   const rest = shown.length - TITLES_PER_DAY;
-  const titled = shown.slice(0, TITLES_PER_DAY);
-  const titles = titled.map(
-    post =>
-      html`<span class="creator-day-title is-${postUploadStatus(post)}"><span class="unseen">${
-        isUploadedPost(post) ? '✓올린' : '●올릴'
-      } </span>${post.title}</span>`,
-  );
-  const content = [
-    number,
-    pending > 0 && `올릴${pending}`,
-    uploaded > 0 && `올린${uploaded}`,
-    ...titled.map(({ title }) => title),
-    rest > 0 && `+${rest}편`,
-  ];
+  const titles = shown
+    .slice(0, TITLES_PER_DAY)
+    .map(
+      post =>
+        html`<span class="creator-day-title is-${postUploadStatus(post)}"><span class="unseen">${
+          isUploadedPost(post) ? '✓올린' : '●올릴'
+        } </span>${post.title}</span>`,
+    );
   return html`<button type="button" class="creator-day ${monthOfDay(day) !== state.month && 'is-outside'}"
     data-creator-day="${day}" aria-pressed="${String(day === state.selectedDay)}"
-    ${day === localDay() && html`aria-current="date"`}
-    aria-label="${day} 일정 ${total}개 · 올릴 것 ${pending}개 · 올린 것 ${uploaded}개 · ${content.filter(Boolean).join(' ')}">${[
-      html`<b>${number}</b>`,
+    ${day === localDay() && html`aria-current="date"`}>${[
+      html`<span class="unseen">${day} 일정 ${total}개 · 올릴 것 ${pending}개 · 올린 것 ${uploaded}개</span>`,
+      html`<b>${Number(day.slice(8))}</b>`,
       pending > 0 && html`<span class="pill is-pending"><span>올릴</span>${pending}</span>`,
       uploaded > 0 && html`<span class="pill is-uploaded"><span>올린</span>${uploaded}</span>`,
       titles,

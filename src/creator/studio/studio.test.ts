@@ -165,13 +165,13 @@ test('a day counts all its posts under the upload filter, and the filter of an a
   store.saveSeries([{ ...POST, channelId: id }, POST, POST, POST, POST]);
   const { press, text } = await testStudio();
   const cell = `.creator-day[data-creator-day="${DAY}"]`;
-  expect(text(cell)).toMatch(/^10올릴5(●올릴 팬 하나 파스타){2}\+3편$/);
+  expect(text(cell)).toMatch(/올린 것 0개10올릴5(●올릴 팬 하나 파스타){2}\+3편$/);
   press('[data-upload-filter="uploaded"]');
-  expect(text(cell)).toBe('10올릴5');
+  expect(text(cell)).toMatch(/개10올릴5$/);
   press(`[data-creator-channel-filter][value="${id}"]`);
-  expect(text(cell)).toBe('10올릴1');
+  expect(text(cell)).toMatch(/개10올릴1$/);
   for (const hook of ['creator-tab="channels"', 'archive-channel', 'creator-tab="calendar"']) press(`[data-${hook}]`);
-  expect(text(cell)).toBe('10올릴5');
+  expect(text(cell)).toMatch(/개10올릴5$/);
 });
 
 test('playback and further videos leave a typed title alone, and a failure stays until the video plays', async () => {
