@@ -42,6 +42,12 @@ test.each<[string, Forms, string[]]>([
     withoutForm(video(give(NONE, { title: '쓰던' }), 'a'), `${NEW_POST} a`),
     ['쓰던', '03-10', ''],
   ],
+  ['a title that was saved', withoutForm(give(NONE, { title: 'a' }), NEW_POST, { title: 'a' }), ['', '03-11', '']],
+  [
+    'notes of another window beside it',
+    withoutForm(give(NONE, { title: 'a', notes: 'b' }), NEW_POST, { title: 'a' }),
+    ['', '03-10', 'b'],
+  ],
   ['the same video again', video(video(give(video(NONE, 'a'), { notes: '메모' }), 'b'), 'a'), ['a', '03-10', '메모']],
 ])('a new post after %s', (_, forms, values) => {
   expect(laterShown(readForms(JSON.parse(JSON.stringify(forms))))).toEqual(values);

@@ -45,13 +45,19 @@ export const isBegun = (record: FormRecord | undefined): boolean =>
 const without = <Item>(items: Readonly<Record<string, Item>>, key: string): Record<string, Item> =>
   Object.fromEntries(Object.entries(items).filter(([other]) => other !== key));
 
-export const withoutForm: (forms: Forms, key: string) => Forms = without;
-
 /** Puts a form last. One that holds nothing is as good as new, and goes. */
 export const withForm = (forms: Forms, key: string, record: FormRecord): Forms => ({
   ...without(forms, key),
   ...((isBegun(record) || record.isProposal) && { [key]: record }),
 });
+
+/** Forgets a form that was saved or dismissed with these values. What another window has given it since stays. */
+export function withoutForm(forms: Forms, key: string, done: Values = {}): Forms {
+  const record = forms[key];
+  const others = Object.entries(record?.given ?? {}).filter(([name, value]) => done[name] !== value);
+  if (!record || !others.length) return without(forms, key);
+  return withForm(forms, key, { ...record, given: Object.fromEntries(others) });
+}
 
 /** Gives a form values. With the first one it takes the day that it shows, and stays there when it is left. */
 export function withGiven(forms: Forms, key: string, given: Values, defaults: Values, day: Values = {}): Forms {
@@ -76,7 +82,7 @@ export function withoutGiven(forms: Forms, key: string): Forms {
 
 /** Dismisses a proposal with which the creator has not begun. */
 export const withoutProposal = (forms: Forms, key: string): Forms =>
-  isBegun(forms[key]) ? forms : withoutForm(forms, key);
+  isBegun(forms[key]) ? forms : without(forms, key);
 
 // New posts wait for one another: the form shows the one that was proposed last, and once that is saved or dismissed the
 // one before it.

@@ -174,6 +174,29 @@ test('a day counts all its posts under the upload filter, and the filter of an a
   expect(text(cell)).toMatch(/개10올릴5$/);
 });
 
+test('a post of an archived channel is marked as uploaded with it, and saved without it as its form shows', async () => {
+  const { id: channelId } = store.saveChannel(CHANNEL);
+  store.savePost({ ...POST, channelId });
+  store.archive('channels', channelId);
+  const { press, submit } = await testStudio();
+  press('#creator-day-box [data-toggle-uploaded]');
+  expect(store.read().posts).toMatchObject([{ stage: '게시', channelId }]);
+  press('[data-edit-post]');
+  submit(FORM);
+  expect(store.read().posts).toMatchObject([{ stage: '게시', channelId: '' }]);
+});
+
+test('the kind buttons show the stage that is saved', async () => {
+  const { press, submit, text } = await testStudio();
+  const kind = `#${FORM} [data-form-upload-kind][aria-pressed="true"]`;
+  press('[data-form-upload-kind="uploaded"]');
+  press('[data-creator-day="2026-03-12"]');
+  expect(text(kind)).toContain('올린 것');
+  submit(FORM, { title: '올린 영상', stage: '검수' });
+  expect(store.read().posts).toMatchObject([{ stage: '검수', day: '2026-03-12' }]);
+  expect(text(kind)).toContain('올릴 것');
+});
+
 test('playback and further videos leave a typed title alone, and a failure stays until the video plays', async () => {
   store.savePost({ ...POST, media: { kind: 'export', id: 'old' } });
   const playMedia = vi.fn().mockRejectedValueOnce(new Error('파일이 없어요.'));
@@ -209,6 +232,25 @@ test('a batch becomes a series with its headlines and finished clips', async () 
     { title: '첫 질문', day: DAY, series: '파스타', media: { kind: 'batch', id: 'a', batchId: 'job', revision: 7 } },
     { title: '클립 b', day: '2026-05-01', order: 2, media: null },
   ]);
+});
+
+test('each series begins with the values of its own job, and a proposed one goes with a chosen day', async () => {
+  const batches = [
+    testBatch([testClip('a', { headline: '첫 줄\n둘째 줄' })]),
+    testBatch([testClip('b', { headline: '찌개\n한 숟갈' }), testClip('c')], { id: 'later', name: '찌개' }),
+  ];
+  const { part, press, submit } = await testStudio({ listBatches: async () => batches });
+  const shown = () => ['name', 'count', 'batchId'].map(name => part(`#creator-series-form [name="${name}"]`).value);
+  submit('creator-series-form', { name: '파스타', count: '1', batchId: 'job' });
+  press('[data-creator-tab="review"]');
+  press('[data-series-batch="later"]');
+  expect(shown()).toEqual(['찌개', '2', 'later']);
+  submit('creator-series-form');
+  expect(part('[name="title-0"]').value).toBe('찌개 한 숟갈');
+  press('[data-creator-day="2026-03-12"]');
+  expect(shown()).toEqual(['', '3', '']);
+  submit('creator-series-confirm');
+  expect(store.read().posts).toMatchObject([{ media: { id: 'b' } }, { media: { id: 'c' } }]);
 });
 
 test('no late answer unticks a review mark, and one that was not stored goes back', async () => {

@@ -30,7 +30,8 @@ export function typedForm<Fields extends Values>({ key, defaults, day }: FormSou
     },
     close(state) {
       const form = key(state);
-      changeForms(state, forms => withoutForm(forms, form));
+      const done = state.forms[form]?.given;
+      changeForms(state, forms => withoutForm(forms, form, done));
     },
   };
 }
