@@ -7,7 +7,6 @@ import { listenTo } from '../../shared/listen';
 import { patchMarkup } from '../../shared/patch';
 import { onHook } from '../../shared/room';
 import { messageOf } from '../../shared/text';
-import { isTextFieldElement } from '../../shared/text-field';
 import { forgetMarkup } from '../../shared/written-markup';
 import { activeChannels, byId } from '../calendar/creator-data';
 import { storedCreator } from '../calendar/creator-document';
@@ -191,9 +190,8 @@ function failureCard(heading: string, error: unknown, retry?: Markup): Markup {
  */
 function showFocusedField(element: HTMLElement): void {
   const field = document.activeElement;
-  if (!element.contains(field) || !isTextFieldElement(field)) return;
-  if (!(field instanceof HTMLInputElement || field instanceof HTMLTextAreaElement) || !field.form) return;
-  if (field.value !== field.defaultValue) field.value = field.defaultValue;
+  if (!(field instanceof HTMLInputElement || field instanceof HTMLTextAreaElement)) return;
+  if (field.form && element.contains(field) && field.value !== field.defaultValue) field.value = field.defaultValue;
 }
 
 /** The tab bar is longer than a phone is wide. */

@@ -45,7 +45,10 @@ export const proposeSeries = (state: StudioState, batchId: string): void =>
 /** The draft of a series that waits for its confirmation. */
 const EPISODES = 'series-episodes';
 
-const draftIn = ({ forms }: StudioState) => parseJson(forms[EPISODES]?.opened.draft ?? '[]') as SeriesDraftEntry[];
+function draftIn({ forms }: StudioState): SeriesDraftEntry[] {
+  const draft = parseJson(forms[EPISODES]?.opened.draft ?? '');
+  return Array.isArray(draft) ? draft : [];
+}
 
 const episodesForm = typedForm({
   key: () => EPISODES,
