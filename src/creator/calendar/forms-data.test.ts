@@ -3,6 +3,7 @@ import {
   type Forms,
   NEW_POST,
   newPostKey,
+  proposedPostKey,
   readForms,
   SERIES,
   shownValues,
@@ -39,7 +40,7 @@ test.each<[string, Forms, string[]]>([
   ['a video before a title that waits', video(give(NONE, { title: '쓰던' }), 'a'), ['a', '03-11', '']],
   [
     'the title after that',
-    withoutForm(video(give(NONE, { title: '쓰던' }), 'a'), `${NEW_POST} a`),
+    withoutForm(video(give(NONE, { title: '쓰던' }), 'a'), proposedPostKey('a')),
     ['쓰던', '03-10', ''],
   ],
   ['a title that was saved', withoutForm(give(NONE, { title: 'a' }), NEW_POST, { title: 'a' }), ['', '03-11', '']],
@@ -58,7 +59,7 @@ test('a proposal lives until something else is chosen, and longer once the creat
   expect(Object.keys(series)).toEqual([SERIES]);
   expect(withDay(series, '03-30')).toEqual(NONE);
   const begun = withGiven(series, SERIES, { count: '2' }, { count: '3' });
-  expect(Object.keys(video(withDay(begun, '03-30'), 'b'))).toEqual([SERIES, `${NEW_POST} b`]);
+  expect(Object.keys(video(withDay(begun, '03-30'), 'b'))).toEqual([SERIES, proposedPostKey('b')]);
 });
 
 test('what an earlier release has stored is dropped', () => {

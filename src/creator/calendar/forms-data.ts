@@ -93,9 +93,12 @@ export const SERIES = 'series';
 export const newPostKey = (forms: Forms): string =>
   Object.keys(forms).findLast(key => key.startsWith(NEW_POST)) ?? NEW_POST;
 
+/** The form of a new post that was proposed on a subject: on a title, or on the key of a video. */
+export const proposedPostKey = (subject: string): string => `${NEW_POST} ${subject}`;
+
 /** Proposes a new post on a subject. One on the same subject that was begun goes on as it was. */
 export function withProposedPost(forms: Forms, subject: string, opened: Values): Forms {
-  const key = `${NEW_POST} ${subject}`;
+  const key = proposedPostKey(subject);
   const begun = isBegun(forms[key]) ? forms[key] : undefined;
   return withProposal(forms, key, { ...begun?.opened, ...opened }, begun?.given);
 }

@@ -12,7 +12,7 @@ import { standIns } from '../../shared/patch';
 import { onHook, whileDisabled } from '../../shared/room';
 import { activeChannels, byId } from '../calendar/creator-data';
 import { creatorMediaChoices, creatorMediaKey, linkOf, linkText, type MediaLink } from '../calendar/creator-media';
-import { NEW_POST, newPostKey, withProposedPost } from '../calendar/forms-data';
+import { NEW_POST, newPostKey, proposedPostKey, withoutProposal, withProposedPost } from '../calendar/forms-data';
 import { DEFAULT_TIME } from '../calendar/series-data';
 import {
   channelChoiceMarkup,
@@ -166,6 +166,8 @@ export const postFormRows: SubjectRows = studio => {
 function savePost({ element, state, store, showSaved }: Studio): Promise<void> {
   const post = store.savePost({ ...shownPost(state, store.read()), id: state.editPost });
   postForm.close(state);
+  // A video that an older post has taken needs no new one.
+  changeForms(state, forms => withoutProposal(forms, proposedPostKey(creatorMediaKey(post.media))));
   state.editPost = '';
   goToDay(state, post.day);
   // A post that was just saved must not seem to vanish.

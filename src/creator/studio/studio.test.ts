@@ -1,5 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import type { BatchSession } from '../../model/batch-job';
+import type { CreatorTab } from '../../model/navigation';
 import { CREATOR_KEY } from '../calendar/creator-document';
 import { createCreatorStore } from '../calendar/creator-store';
 import { FORMS_KEY } from '../calendar/forms-data';
@@ -75,48 +76,49 @@ const LOOK = { name: '새 채널', platform: 'instagram', headlineFont: 'serif',
 const VIDEO = { kind: 'workflow', id: 'w', name: '완성본.mp4' } as const;
 
 test.each([
-  { list: 'posts', given: WORDS, day: '2026-03-12' },
-  { list: 'posts', edit: 'post', given: WORDS, day: DAY },
-  { list: 'posts', media: VIDEO, given: { notes: '메모' }, day: '2026-03-12' },
-  { list: 'metrics', given: FIGURES },
-  { list: 'metrics', edit: 'metric', given: FIGURES },
-  { list: 'channels', given: LOOK },
-  { list: 'channels', edit: 'channel', given: LOOK },
-] as const)('a form is saved as it is shown, whatever came between: $list, $edit $media.name', async row => {
+  { name: 'a new post', list: 'posts', given: WORDS, day: '2026-03-12' },
+  { name: 'an old post', list: 'posts', edit: 'post', given: WORDS, day: DAY },
+  { name: 'a handed-over video', list: 'posts', media: VIDEO, given: { notes: '메모' }, day: '2026-03-12' },
+  { name: 'new figures', list: 'metrics', given: FIGURES },
+  { name: 'old figures', list: 'metrics', edit: 'metric', given: FIGURES },
+  { name: 'a new channel', list: 'channels', given: LOOK },
+  { name: 'an old channel', list: 'channels', edit: 'channel', given: LOOK },
+] as const)('the form of $name is saved as it was filled in, whatever came between', async row => {
   const { id: postId } = store.savePost(POST);
   store.saveMetric({ postId, elapsedHours: 1 });
   store.saveChannel(CHANNEL);
-  const tab = row.list === 'posts' ? 'calendar' : row.list;
-  const form = { posts: FORM, metrics: 'creator-metric-form', channels: 'creator-channel-form' }[row.list];
-  const open = async (media?: typeof VIDEO) => {
+  const { tab, form } = {
+    posts: { tab: 'calendar', form: FORM },
+    metrics: { tab: 'metrics', form: 'creator-metric-form' },
+    channels: { tab: 'channels', form: 'creator-channel-form' },
+  }[row.list] as { tab: CreatorTab; form: string };
+  const visit = async (media?: typeof VIDEO) => {
     const studio = await testStudio({ seed: { tab, day: DAY, media }, listExports });
     if ('edit' in row) studio.press(`[data-edit-${row.edit}]`);
     return studio;
   };
-  const { element, part, press, type } = await open('media' in row ? row.media : undefined);
+
+  const { element, press, type } = await visit('media' in row ? row.media : undefined);
   for (const [name, value] of Object.entries(row.given)) type(`#${form} [name="${name}"]`, value);
-  let media = '';
   if (row.list === 'metrics') type('[name="postId"]', postId);
   if (row.list === 'posts') {
     press('[data-creator-action="more-exports"]');
-    const choice = () => [...element.querySelectorAll('option')].find(({ text }) => text === '영상 20');
-    await expect.poll(choice).toBeDefined();
-    media = choice()?.value ?? '';
-    type('[name="media"]', media);
+    const lastVideo = () => [...element.querySelectorAll('option')].find(({ text }) => text === '영상 20');
+    await expect.poll(lastVideo).toBeDefined();
+    type('[name="media"]', lastVideo()?.value ?? '');
     press('[data-upload-filter="pending"]');
     press('[data-creator-day="2026-03-12"]');
   }
   press('[data-creator-tab="review"]');
   press(`[data-creator-tab="${tab}"]`);
-  expect(part(`#${form}`).isConnected).toBe(true);
 
-  const later = await open();
-  const shown = Object.fromEntries(new FormData(later.part(`#${form}`) as unknown as HTMLFormElement));
-  expect(shown).toMatchObject({ ...row.given, ...('day' in row && { day: row.day, media }) });
-  later.submit(form);
+  const { submit } = await visit();
+  submit(form);
   const saved = store.read()[row.list].at(-1);
-  const values = { ...saved, ...(saved && 'textStyle' in saved && saved.textStyle) } as Record<string, unknown>;
-  for (const [name, value] of Object.entries(row.given)) expect(`${values[name]}`).toBe(value);
+  const values = { ...saved, ...(saved && 'textStyle' in saved && saved.textStyle) };
+  expect(Object.entries(values).map(([name, value]) => [name, `${value}`])).toEqual(
+    expect.arrayContaining(Object.entries(row.given)),
+  );
   if ('day' in row) expect(saved).toMatchObject({ day: row.day, media: { kind: 'export', id: '20' } });
   expect(localStorage.getItem(FORMS_KEY)).toBeNull();
 });
