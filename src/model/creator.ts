@@ -183,8 +183,8 @@ const plainName = (name = '') => withoutStamp(name).trim();
 const savedIdOf = ({ kind, id, exportId }: CreatorMediaRef) => (kind === 'export' ? id : exportId);
 
 /**
- * The post that is linked to a saved video: by the video's id, else by its name where the link knows no id. Two shorts
- * of one source may share their name.
+ * The post that is linked to a saved video: by the video's id, else, where the link doesn't know that, by its name and
+ * size. Two shorts of one source may share their name.
  */
 export function findCalendarPostForExport(
   posts: readonly AnyPost[],

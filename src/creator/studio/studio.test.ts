@@ -1,4 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { cdp } from 'vitest/browser';
 import type { BatchSession } from '../../model/batch-job';
 import type { CreatorTab } from '../../model/navigation';
 import { CREATOR_KEY } from '../calendar/creator-document';
@@ -121,6 +122,19 @@ test.each([
   );
   if ('day' in row) expect(saved).toMatchObject({ day: row.day, media: { kind: 'export', id: '20' } });
   expect(localStorage.getItem(FORMS_KEY)).toBeNull();
+});
+
+test('a syllable that is being composed outlives a repaint', async () => {
+  const { part, press } = await testStudio();
+  const notes = part(`#${FORM} [name="notes"]`);
+  notes.focus();
+  for (const text of ['ㅎ', '하', '한']) {
+    await cdp().send('Input.imeSetComposition', { text, selectionStart: 1, selectionEnd: 1 });
+    part('[data-month-shift="1"]').click();
+  }
+  await cdp().send('Input.insertText', { text: '한' });
+  press('[data-month-shift="-1"]');
+  expect([notes.value, notes.isConnected]).toEqual(['한', true]);
 });
 
 test('of two windows with the same post each writes what was changed in it', async () => {
