@@ -56,8 +56,7 @@ test.each<[string, Forms, string[]]>([
 
 test('a proposal lives until something else is chosen, and longer once the creator has begun with it', () => {
   const series = withProposal(video(NONE, 'a'), SERIES, { batchId: 'job' });
-  expect(Object.keys(series)).toEqual([SERIES]);
-  expect(withDay(series, '03-30')).toEqual(NONE);
+  expect(Object.keys(withDay(series, '03-30'))).toEqual([proposedPostKey('a')]);
   const begun = withGiven(series, SERIES, { count: '2' }, { count: '3' });
   expect(Object.keys(video(withDay(begun, '03-30'), 'b'))).toEqual([SERIES, proposedPostKey('b')]);
 });

@@ -46,7 +46,7 @@ const without = <Item>(items: Readonly<Record<string, Item>>, key: string): Reco
   Object.fromEntries(Object.entries(items).filter(([other]) => other !== key));
 
 /** Puts a form last. One that holds nothing is as good as new, and goes. */
-export const withForm = (forms: Forms, key: string, record: FormRecord): Forms => ({
+const withForm = (forms: Forms, key: string, record: FormRecord): Forms => ({
   ...without(forms, key),
   ...((isBegun(record) || record.isProposal) && { [key]: record }),
 });
@@ -68,11 +68,9 @@ export function withGiven(forms: Forms, key: string, given: Values, defaults: Va
   return withForm(forms, key, { ...record, opened, given: Object.fromEntries(changes) });
 }
 
-/** Opens a form on a proposal. Earlier ones make room, but for those with which the creator has begun. */
-export function withProposal(forms: Forms, key: string, opened: Values, given: Values = {}): Forms {
-  const begun = Object.fromEntries(Object.entries(forms).filter(([, record]) => isBegun(record)));
-  return withForm(begun, key, { opened, given, isProposal: true });
-}
+/** Opens a form on a proposal, in place of all that it held. */
+export const withProposal = (forms: Forms, key: string, opened: Values, given: Values = {}): Forms =>
+  withForm(forms, key, { opened, given, isProposal: true });
 
 /** Takes back what a form was given. What was proposed stays. */
 export function withoutGiven(forms: Forms, key: string): Forms {
@@ -96,11 +94,14 @@ export const newPostKey = (forms: Forms): string =>
 /** The form of a new post that was proposed on a subject: on a title, or on the key of a video. */
 export const proposedPostKey = (subject: string): string => `${NEW_POST} ${subject}`;
 
-/** Proposes a new post on a subject. One on the same subject that was begun goes on as it was. */
+/**
+ * Proposes a new post on a subject. One on the same subject that was begun goes on as it was, and every proposal that
+ * wasn't makes room.
+ */
 export function withProposedPost(forms: Forms, subject: string, opened: Values): Forms {
   const key = proposedPostKey(subject);
-  const begun = isBegun(forms[key]) ? forms[key] : undefined;
-  return withProposal(forms, key, { ...begun?.opened, ...opened }, begun?.given);
+  const begun = Object.fromEntries(Object.entries(forms).filter(([, record]) => isBegun(record)));
+  return withProposal(begun, key, { ...begun[key]?.opened, ...opened }, begun[key]?.given);
 }
 
 /** Moves the new post to a day that was chosen, and a series that was begun. One that was merely proposed goes. */

@@ -5,7 +5,7 @@ import { parseJson } from '../../shared/settings';
 import { oneLine } from '../../shared/text';
 import { activeChannels, byId } from '../calendar/creator-data';
 import { clipLink } from '../calendar/creator-media';
-import { SERIES, withForm, withoutGiven, withoutProposal, withProposal } from '../calendar/forms-data';
+import { SERIES, withoutGiven, withoutProposal, withProposal } from '../calendar/forms-data';
 import { MAX_EPISODES, MAX_INTERVAL_DAYS, type SeriesDraftEntry, seriesDraft } from '../calendar/series-data';
 import { channelChoiceMarkup, field, fieldGrid, note, offeredId, panel, reveal, selectField } from './fields-ui';
 import { changeForms, goToDay, type StudioState, type SubjectRows, type View } from './state';
@@ -38,7 +38,7 @@ function shownSeries(state: StudioState, data: CreatorData) {
   };
 }
 
-/** Opens the series form on a batch job. What it held of another one doesn't fit this one. */
+/** Opens the series form on a batch job. What it held for another one doesn't fit this one. */
 export const proposeSeries = (state: StudioState, batchId: string): void =>
   changeForms(state, forms => withProposal(forms, SERIES, { batchId }));
 
@@ -140,9 +140,7 @@ export const seriesRows: SubjectRows = studio => {
         form: 'creator-series-form',
         run() {
           const draft = JSON.stringify(draftSeries(state, store.read()));
-          changeForms(state, forms =>
-            withForm(withoutGiven(forms, SERIES), EPISODES, { opened: { draft }, given: {}, isProposal: true }),
-          );
+          changeForms(state, forms => withProposal(withoutGiven(forms, SERIES), EPISODES, { draft }));
           render();
           reveal(element, '#creator-series-confirm', 'nearest');
         },
