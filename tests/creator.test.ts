@@ -27,6 +27,22 @@ test('two windows each add a post, a lost write comes back, and the home entry c
   await expect.poll(() => second.innerText('#main [data-action="creator"]')).toMatch(/올릴 것\s*1편.*올린 것\s*1편/s);
 });
 
+test('a half-written post keeps its day and its texts on other pages and over a reload', async () => {
+  const page = await openStudio(await newVisitor(), '#creator');
+  const day = await page.locator('.creator-day:not([aria-pressed="true"])').last().getAttribute('data-creator-day');
+  await page.click(`.creator-day[data-creator-day="${day}"]`);
+  await page.fill(TITLE, '쓰던 제목');
+  await page.click('.bottom-nav [data-nav="home"]');
+  await page.click('#main [data-action="creator"]');
+  await page.waitForSelector(TITLE);
+  await page.reload();
+  expect(await page.inputValue(TITLE)).toBe('쓰던 제목');
+  await page.press(TITLE, 'Enter');
+  await told(page, '업로드 일정을 저장했어요.');
+  expect(await page.innerText('#creator-day-box')).toMatch(new RegExp(`^${day}.*쓰던 제목`, 's'));
+  expect(await page.inputValue(TITLE)).toBe('');
+});
+
 test('the way back leads through the tabs, and the shortcut to the calendar', async () => {
   const page = await openStudio(await newVisitor());
   await page.click('#main [data-action="creator"]');

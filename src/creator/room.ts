@@ -4,46 +4,41 @@ import type { CreatorServices } from '../model/neighbours';
 import type { ReceiveVideo } from '../model/video-hand-over';
 import { html, partOf } from '../shared/html';
 import { onAction, type Room, type RoomHost } from '../shared/room';
+import { readSettingText } from '../shared/settings';
 import { claim } from '../shared/window-lock';
 import { readCreatorData, storedCreator } from './calendar/creator-document';
-
-/** The part of a seed that outlives a visit: the videos that wait for their post. */
-const handedOver = ({ media, title, batchId, seriesName, seriesClips }: CreatorSeed): CreatorSeed => ({
-  ...{ media, title, batchId, seriesName, seriesClips },
-});
+import { FORMS_KEY } from './calendar/forms-data';
 
 /** The creator's calendar. The first page loads this door for the stored document; the studio comes with its page. */
 export function creatorRoom(host: RoomHost): Room<CreatorServices> {
-  /** What the next visit opens on, and what a form proposes until it is saved or dismissed. */
+  /** What the next visit opens on. */
   let pendingSeed: CreatorSeed = {};
   // Without the object database the calendar works on what the key-value store has.
   const restored = storedCreator.restore().catch(() => false);
 
   function openCreator(seed: CreatorSeed = {}): void {
-    pendingSeed = { ...handedOver(pendingSeed), ...seed };
+    // A video whose visit hasn't begun yet waits for the next one.
+    pendingSeed = { media: pendingSeed.media, ...seed };
     const tabs = { creatorTab: seed.tab ?? 'calendar' };
     host.navigate('creator', { tabs, returnTo: { returnBatchId: seed.fromBatchId }, remount: true });
   }
 
-  const creatorOutput: ReceiveVideo = async (file, name, { id: projectId = '', fromBatchId } = {}) => {
+  const creatorOutput: ReceiveVideo = async (file, name, { id: projectId = '', exportId, fromBatchId } = {}) => {
     if (!(file instanceof Blob) || !file.size) throw new Error('연결할 완성 영상을 확인해주세요.');
     const { id } = await storeWorkflowOutput(file, name, projectId);
-    openCreator({ media: { kind: 'workflow', id, name, projectId }, fromBatchId });
+    openCreator({ media: { kind: 'workflow', id, name, projectId, exportId, size: file.size }, fromBatchId });
   };
 
   async function mountCreatorPage(main: HTMLElement, signal: AbortSignal): Promise<undefined> {
     const element = partOf(main, '#creator-host');
     const seed = { ...pendingSeed, tab: host.tabs().creatorTab };
-    const keepSeed = (left: CreatorSeed) => {
-      pendingSeed = handedOver(left);
-    };
     const { hostCreatorStudio } = await import('./studio-page').catch(cause => {
       throw new Error('제작 관리를 열지 못했어요.', { cause });
     });
     await restored;
     if (signal.aborted) return;
-    keepSeed(seed);
-    await hostCreatorStudio(element, host, { seed, onSeedChange: keepSeed, signal });
+    pendingSeed = {};
+    await hostCreatorStudio(element, host, { seed, signal });
   }
 
   return {
@@ -67,9 +62,13 @@ export function creatorRoom(host: RoomHost): Room<CreatorServices> {
   };
 }
 
-/** Removes handed-over videos that no post plays. While another window is open, one may be about to be linked there. */
+/**
+ * Removes handed-over videos that no post plays and none that is begun names. While another window is open, one may be
+ * about to be linked there.
+ */
 async function dropUnlinkedOutputs(): Promise<void> {
   await claim('finished-outputs');
   const linked = new Set(readCreatorData().posts.map(({ media }) => media?.id));
-  await dropWorkflowOutputs(id => linked.has(id));
+  const begun = readSettingText(FORMS_KEY) ?? '';
+  await dropWorkflowOutputs(id => linked.has(id) || begun.includes(id));
 }

@@ -6,7 +6,7 @@ import { type MediaLink, resolveCreatorMedia } from './calendar/creator-media';
 import { mountCreatorStudio } from './studio/creator-studio';
 import type { CreatorStudioContext } from './studio/state';
 
-type Visit = Pick<CreatorStudioContext, 'seed' | 'onSeedChange' | 'signal'>;
+type Visit = Pick<CreatorStudioContext, 'seed' | 'signal'>;
 
 /** Mounts the studio with the app behind its context, until the signal ends the visit. */
 export function hostCreatorStudio(element: HTMLElement, host: RoomHost, visit: Visit): Promise<void> {

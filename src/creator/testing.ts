@@ -2,9 +2,9 @@ import { onTestFinished, vi } from 'vitest';
 import type { BatchClip, BatchSession } from '../model/batch-job';
 import { html, partOf, setMarkup } from '../shared/html';
 import { removeSetting } from '../shared/settings';
+import { FORMS_KEY } from './calendar/forms-data';
 import { mountCreatorStudio } from './studio/creator-studio';
 import type { CreatorStudioContext } from './studio/state';
-import { TYPED_KEY } from './studio/typed-fields';
 
 export const DAY = '2026-03-10';
 
@@ -26,7 +26,7 @@ export async function testStudio(given: Partial<CreatorStudioContext> = {}) {
   const visit = new AbortController();
   onTestFinished(() => {
     visit.abort();
-    removeSetting(TYPED_KEY);
+    removeSetting(FORMS_KEY);
   });
   const [toast, onTabChange] = [vi.fn(), vi.fn()];
   await mountCreatorStudio(element, {
@@ -45,9 +45,14 @@ export async function testStudio(given: Partial<CreatorStudioContext> = {}) {
     ...given,
   });
   const part = (selector: string) => partOf<HTMLInputElement>(element, selector);
+  const type = (selector: string, value: string) => {
+    part(selector).value = value;
+    part(selector).dispatchEvent(new Event('input', { bubbles: true }));
+  };
   return {
     element,
     toast,
+    type,
     onTabChange,
     part,
     text: (selector: string) => part(selector).textContent.replace(/\s+/g, ' ').trim(),
@@ -57,7 +62,7 @@ export async function testStudio(given: Partial<CreatorStudioContext> = {}) {
     },
     /** Fills the named fields of a form and submits it, as far as the browser lets a creator do that. */
     submit(id: string, fields: Record<string, string> = {}) {
-      for (const [name, value] of Object.entries(fields)) part(`#${id} [name="${name}"]`).value = value;
+      for (const [name, value] of Object.entries(fields)) type(`#${id} [name="${name}"]`, value);
       partOf<HTMLFormElement>(element, `#${id}`).requestSubmit();
     },
   };

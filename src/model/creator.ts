@@ -1,4 +1,4 @@
-import type { BatchClip, ReviewKey } from './batch-job';
+import type { ReviewKey } from './batch-job';
 import { withoutStamp } from './export-media';
 import type { TextSettings } from './look';
 import type { CreatorTab } from './navigation';
@@ -80,6 +80,10 @@ export interface CreatorMediaRef {
   projectId: string;
   /** The `createdAt` of the batch clip's output that was linked; 0 when any will do. */
   revision: number;
+  /** The id of the saved copy of an output that was handed to the calendar, if it had one by then. */
+  exportId?: string;
+  /** The size in bytes of such an output, by which a copy that was saved later is told from others of its name. */
+  size?: number;
 }
 
 /** Figures of one post, copied from the platform by hand. Null means "not recorded"; 0 is a value. */
@@ -117,9 +121,6 @@ export interface SeriesRequest {
   batchId: string;
   /** Going back from the calendar reopens the results of this job. */
   fromBatchId: string;
-  seriesName: string;
-  /** The clips are copies, which the calendar may keep. */
-  seriesClips: BatchClip[];
 }
 
 /** Where the creator page opens, and what it fills in. */
@@ -134,8 +135,6 @@ export interface CreatorSeed extends Partial<SeriesRequest> {
   editPost?: string;
   /** The finished video that a new post links to. */
   media?: Pick<CreatorMediaRef, 'kind' | 'id' | 'name'> & Partial<CreatorMediaRef>;
-  /** The title of a new post. */
-  title?: string;
 }
 
 type AnyPost = CreatorPost | null | undefined;
@@ -180,20 +179,22 @@ export function applyNewProjectChannel(project: Project, channel: CreatorChannel
 /** A file's name without the time that a save to the device puts before it. */
 const plainName = (name = '') => withoutStamp(name).trim();
 
+/** The id of the saved video that a link names; nothing for a link that doesn't know it. */
+const savedIdOf = ({ kind, id, exportId }: CreatorMediaRef) => (kind === 'export' ? id : exportId);
+
 /**
- * The post that is linked to a saved video: by the video's id, else by its name, unless the post's link names another
- * saved video by id.
+ * The post that is linked to a saved video: by the video's id, else, where the link doesn't know that, by its name and
+ * size. Two shorts of one source may share their name.
  */
 export function findCalendarPostForExport(
   posts: readonly AnyPost[],
-  video: { id?: string; name?: string },
+  { id, name, size }: { id?: string; name?: string; size?: number },
 ): CreatorPost | null {
-  if (!video.id) return null;
-  const active = posts.filter(isActivePost);
-  const name = plainName(video.name);
-  return (
-    active.find(({ media }) => media?.kind === 'export' && String(media.id) === String(video.id)) ??
-    active.find(({ media }) => name && media && media.kind !== 'export' && plainName(media.name) === name) ??
-    null
-  );
+  if (!id) return null;
+  const linked = (isSame: (media: CreatorMediaRef) => boolean) =>
+    posts.filter(isActivePost).find(({ media }) => media && isSame(media));
+  const file = plainName(name);
+  const isNamesake = (media: CreatorMediaRef) =>
+    file !== '' && !savedIdOf(media) && plainName(media.name) === file && (media.size ?? size) === size;
+  return linked(media => String(savedIdOf(media)) === String(id)) ?? linked(isNamesake) ?? null;
 }

@@ -147,11 +147,11 @@ function whileWriting(button: HTMLButtonElement, write: () => Promise<void>, lab
   });
 }
 
-async function planSeries(state: PanelState, { id, name, clips }: BatchSession): Promise<void> {
+async function planSeries(state: PanelState, { id }: BatchSession): Promise<void> {
   const { onPlanSeries } = state.context;
   if (!onPlanSeries) return;
   state.close({ navigatedAway: true });
-  await onPlanSeries({ batchId: id, fromBatchId: id, seriesName: name, seriesClips: structuredClone(clips) });
+  await onPlanSeries({ batchId: id, fromBatchId: id });
 }
 
 /** Opens a panel that plans the job's source anew. Closing that one leads back to this job, and only then to the opener. */

@@ -118,6 +118,21 @@ describe('the store', () => {
     expect(findCalendarPostForExport(store.read().posts, video)).toEqual(named);
     expect(summarizeUploadPosts(store.read().posts)).toEqual({ total: 1, pending: 1, uploaded: 0 });
   });
+
+  test.each([
+    ['saved before it was planned', { exportId: '1', size: 5 }, ['1']],
+    ['planned before it was saved', { size: 5 }, ['1']],
+    ['planned in an earlier release', {}, ['1', '2']],
+  ])('of two saved shorts with one name, a post finds that which was %s', (_, known, found) => {
+    const { store } = memoryStore();
+    store.savePost({ ...POST, media: { kind: 'workflow', id: 'w', name: 'a.mp4', ...known } });
+    const videos = [
+      { id: '1', name: '1767225600000-a.mp4', size: 5 },
+      { id: '2', name: '1767225600001-a.mp4', size: 6 },
+    ];
+    const planned = videos.filter(video => findCalendarPostForExport(store.read().posts, video));
+    expect(planned.map(({ id }) => id)).toEqual(found);
+  });
 });
 
 test('days are local, and a grid runs six weeks from a Sunday', () => {

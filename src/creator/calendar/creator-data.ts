@@ -85,7 +85,10 @@ export function buildPost(input: PostInput, { channels }: CreatorData, old?: Cre
     throw new Error('SNS에서 실제 게시를 확인한 뒤 확인란을 체크해주세요.');
   }
   const channelId = clampText(input.channelId, 100);
-  if (channelId && !byId(activeChannels(channels), channelId)) throw new Error('사용할 채널 설정을 확인해주세요.');
+  // A post keeps its channel when that one is archived, and can still be marked as uploaded.
+  if (channelId && channelId !== old?.channelId && !byId(activeChannels(channels), channelId)) {
+    throw new Error('사용할 채널 설정을 확인해주세요.');
+  }
   const given = isRecord(input.checks) ? input.checks : {};
   const checks = REVIEW_KEYS.map(key => [key, Boolean(given[key] ?? old?.checks[key])]);
   const now = Date.now();
@@ -121,6 +124,8 @@ function buildLink(value: unknown): CreatorMediaRef | null {
     name: clampText(link.name),
     projectId: clampText(link.projectId, 180),
     revision: numberOrZero(link.revision),
+    ...(link.exportId !== undefined && { exportId: clampText(link.exportId, 180) }),
+    ...(link.size !== undefined && { size: numberOrZero(link.size) }),
   };
 }
 

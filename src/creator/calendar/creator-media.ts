@@ -3,6 +3,8 @@ import type { BatchClip, BatchOutput, BatchSession } from '../../model/batch-job
 import type { CreatorMediaRef } from '../../model/creator';
 import { type SavedVideo, withoutStamp } from '../../model/export-media';
 import type { WorkflowOutput } from '../../model/workflow';
+import { parseJson } from '../../shared/settings';
+import { isRecord } from '../../shared/text';
 
 // The finished videos that a post can be linked to, and the way back from a link to its file.
 
@@ -28,6 +30,14 @@ export function creatorMediaKey(link: MediaLink | null | undefined): string {
   if (!link) return '';
   const { kind, id, batchId = '', revision } = link;
   return JSON.stringify([kind, String(id), kind === 'batch' ? batchId : '', Number(revision) || 0]);
+}
+
+/** A link as the value of a form's field; empty for none. */
+export const linkText = (link: MediaLink | null | undefined): string => (link ? JSON.stringify(link) : '');
+
+export function linkOf(text = ''): MediaLink | null {
+  const link = parseJson(text);
+  return isRecord(link) && link.kind && link.id ? (link as unknown as MediaLink) : null;
 }
 
 /** The link of a finished clip: to its file on the device, else to this very version of its output. */

@@ -10,12 +10,12 @@ import { html, type Markup } from '../../shared/html';
 import { onHook } from '../../shared/room';
 import { byId } from '../calendar/creator-data';
 import { addMonths, calendarDays, localDay, monthOfDay } from '../calendar/days';
+import { isBegun, withDay } from '../calendar/forms-data';
 import { channelChoiceMarkup, reveal } from './fields-ui';
-import { POST_FORM, postBox } from './post-form-ui';
+import { editedPostKey, postBox } from './post-form-ui';
 import { archivedPosts, dayBox, monthBoard } from './posts-ui';
 import { seriesBox } from './series-ui';
-import { goToDay, type StudioState, type SubjectRows, type View } from './state';
-import { isTyped } from './typed-fields';
+import { changeForms, goToDay, type StudioState, type SubjectRows, type View } from './state';
 
 // The calendar tab: its filters, the grid of the month, and the place of the boxes below.
 
@@ -86,11 +86,10 @@ function filterBar(posts: CreatorPost[], { uploadFilter }: StudioState): Markup 
 }
 
 /**
- * The badges count all posts of the day; only the titles follow the upload filter. The name of a day holds the number on
- * it, for those who press it by voice: "03" isn't "3".
+ * The badges count all posts of the day; only the titles follow the upload filter. A day is named by its content, so that
+ * those who press it by voice can say whatever they see on it.
  */
 function dayCell(day: string, posts: CreatorPost[], state: StudioState): Markup {
-  const number = Number(day.slice(8));
   const { total, pending, uploaded } = summarizeUploadPosts(posts);
   const shown = filtered(posts, state);
   const rest = shown.length - TITLES_PER_DAY;
@@ -104,9 +103,9 @@ function dayCell(day: string, posts: CreatorPost[], state: StudioState): Markup 
     );
   return html`<button type="button" class="creator-day ${monthOfDay(day) !== state.month && 'is-outside'}"
     data-creator-day="${day}" aria-pressed="${String(day === state.selectedDay)}"
-    ${day === localDay() && html`aria-current="date"`}
-    aria-label="${day} 일정 ${total}개 · 올릴 것 ${pending}개 · 올린 것 ${uploaded}개${number < 10 && ` · ${number}`}">${[
-      html`<b>${number}</b>`,
+    ${day === localDay() && html`aria-current="date"`}>${[
+      html`<span class="unseen">${day} 일정 ${total}개 · 올릴 것 ${pending}개 · 올린 것 ${uploaded}개</span>`,
+      html`<b>${Number(day.slice(8))}</b>`,
       pending > 0 && html`<span class="pill is-pending"><span>올릴</span>${pending}</span>`,
       uploaded > 0 && html`<span class="pill is-uploaded"><span>올린</span>${uploaded}</span>`,
       titles,
@@ -127,11 +126,8 @@ export const calendarRows: SubjectRows = ({ element, state, render }) => ({
     onHook('data-creator-day', (day, button) => {
       const isFromBoard = !button.matches('.creator-day');
       goToDay(state, day);
-      const form = element.querySelector<HTMLFormElement>(POST_FORM);
-      if (!isTyped(form)) state.editPost = '';
-      // A new post moves to the day; whatever else it holds stays.
-      const field = form?.querySelector<HTMLInputElement>('[name="day"]');
-      if (field && !state.editPost) field.value = field.defaultValue;
+      if (!isBegun(state.forms[editedPostKey(state.editPost)])) state.editPost = '';
+      if (!state.editPost) changeForms(state, forms => withDay(forms, day));
       render();
       if (isFromBoard) reveal(element, '#creator-day-box', 'start');
     }),

@@ -16,11 +16,11 @@ import { channelRows, channelsView } from './channels-ui';
 import { reveal } from './fields-ui';
 import { guideRows, guideView } from './guide-ui';
 import { metricRows, metricsView } from './metrics-ui';
-import { postFormRows } from './post-form-ui';
+import { postFormRows, proposeVideo } from './post-form-ui';
 import { postRows } from './posts-ui';
 import { productionRows, productionView } from './production-ui';
 import { reviewRows, reviewView } from './review-ui';
-import { seriesRows } from './series-ui';
+import { proposeSeries, seriesRows } from './series-ui';
 import {
   type CreatorStudioContext,
   EXPORTS_PER_PAGE,
@@ -30,7 +30,6 @@ import {
   type SubjectRows,
   type View,
 } from './state';
-import { typedFields } from './typed-fields';
 
 const tabs: readonly { id: CreatorTab; label: string; view: View }[] = [
   { id: 'calendar', label: '예약 달력 · 시리즈', view: calendarView },
@@ -42,7 +41,12 @@ const tabs: readonly { id: CreatorTab; label: string; view: View }[] = [
 ];
 
 const tabRows: SubjectRows = studio => ({
-  clicks: [onHook('data-creator-tab', id => studio.render(byId(tabs, id)?.id))],
+  clicks: [
+    onHook('data-creator-tab', (id, { dataset }) => {
+      studio.render(byId(tabs, id)?.id);
+      if (dataset.form) reveal(studio.element, `#${dataset.form}`);
+    }),
+  ],
 });
 
 const subjects = [
@@ -64,6 +68,9 @@ const NOT_KEPT = '변경은 반영했지만 기기 저장 공간이 부족해 �
 /** Brings the studio to life in an element, and settles when its first load or the failure of that is shown. */
 export async function mountCreatorStudio(element: HTMLElement, context: CreatorStudioContext): Promise<void> {
   const studio = createStudio(element, context);
+  const { media, editPost, batchId } = context.seed ?? {};
+  if (media) proposeVideo(studio.state, media);
+  if (batchId) proposeSeries(studio.state, batchId);
   // Its rows belong to one visit, and load with it.
   const rows = subjects.map(rowsOf => rowsOf(studio));
   const { signal, toast } = context;
@@ -77,8 +84,7 @@ export async function mountCreatorStudio(element: HTMLElement, context: CreatorS
     setMarkup(element, failureCard('제작 관리', error, retry));
   }
   // What was handed over waits in a form below the month.
-  const { media, editPost, seriesClips } = context.seed ?? {};
-  const form = seriesClips ? '#creator-series-form' : (media || editPost) && '#creator-post-form';
+  const form = batchId ? '#creator-series-form' : (media || editPost) && '#creator-post-form';
   if (form) reveal(element, form);
 }
 
@@ -88,8 +94,6 @@ function createStudio(element: HTMLElement, context: CreatorStudioContext): Stud
   const store = createCreatorStore();
   /** The jobs that were written since the latest refresh began, which may have read them earlier. */
   let written = new Map<string, BatchSession>();
-  const typed = typedFields(element);
-  for (const type of ['input', 'change']) element.addEventListener(type, typed.note, { signal });
   const withWritten = (batches: BatchSession[]) => batches.map(batch => written.get(batch.id) ?? batch);
 
   function render(tab = state.tab): void {
@@ -102,11 +106,10 @@ function createStudio(element: HTMLElement, context: CreatorStudioContext): Stud
       return;
     }
     if (!byId(activeChannels(data.channels), state.channelFilter)) state.channelFilter = '';
-    typed.note();
-    // Forms and status lines change in place, so even the same markup has something to undo.
+    // Fields and status lines change in place, so even the same markup has something to undo.
     forgetMarkup(element);
     patchMarkup(element, studioView(tab, state, data));
-    typed.putBack();
+    showFocusedField(element);
     if (tab === state.tab) return;
     state.tab = tab;
     centreTab(element);
@@ -179,6 +182,16 @@ function studioView(shown: CreatorTab, state: StudioState, data: CreatorData): M
 function failureCard(heading: string, error: unknown, retry?: Markup): Markup {
   const sentence = messageOf(error, '저장 공간을 읽지 못했어요.');
   return html`<div class="empty"><h1>${heading}</h1><p role="alert">${sentence}</p>${retry}</div>`;
+}
+
+/**
+ * A patch leaves the field alone that is being typed in. Its form knows every letter, so it differs only when the form
+ * has begun anew.
+ */
+function showFocusedField(element: HTMLElement): void {
+  const field = document.activeElement;
+  if (!(field instanceof HTMLInputElement || field instanceof HTMLTextAreaElement)) return;
+  if (field.form && element.contains(field) && field.value !== field.defaultValue) field.value = field.defaultValue;
 }
 
 /** The tab bar is longer than a phone is wide. */

@@ -1,5 +1,5 @@
 import type { CreatorChannel } from '../../model/creator';
-import { html, type Markup, type MarkupValue, selectOptions } from '../../shared/html';
+import { html, type Markup, type MarkupValue, selectOptions, textareaValue } from '../../shared/html';
 import type { ClickRow } from '../../shared/room';
 import { activeChannels, byId } from '../calendar/creator-data';
 
@@ -27,7 +27,7 @@ export function selectField(name: string, label: string, choices: Choices, selec
 }
 
 export function textArea(name: string, label: string, value = ''): Markup {
-  return html`<label class="field">${label}<textarea name="${name}" rows="2" maxlength="1000">${value}</textarea></label>`;
+  return html`<label class="field">${label}<textarea name="${name}" rows="2" maxlength="1000">${textareaValue(value)}</textarea></label>`;
 }
 
 /** Short fields, side by side. */
@@ -70,6 +70,9 @@ export function channelChoiceMarkup(
       <div class="chips" role="radiogroup" aria-label="${label}">${radios}</div>
     </fieldset>`;
 }
+
+/** The id where it is still offered, else empty: what is gone or archived is shown and saved as not chosen. */
+export const offeredId = (choices: readonly { id: string }[], id: string): string => byId(choices, id)?.id ?? '';
 
 /** A row for the hook `data-creator-action="word"`. */
 export function onCreatorAction(word: string, run: (button: HTMLElement) => unknown): ClickRow {

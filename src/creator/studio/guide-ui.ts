@@ -22,7 +22,7 @@ export const guideView: View = () => html`
     <h2>오늘 한 편의 답을 만드세요</h2>
     <ol class="creator-steps">${steps.map(([lead, sentence]) => html`<li><b>${lead}</b> ${sentence}</li>`)}</ol>
     <div class="actions">
-      ${smallButton('시리즈 일정 만들기', html`data-creator-tab="calendar"`)}
+      ${smallButton('시리즈 일정 만들기', html`data-creator-tab="calendar" data-form="creator-series-form"`)}
       ${smallButton('결과 검수하기', html`data-creator-tab="review"`)}
       ${smallButton('직접 만든 예시로 연습', html`data-creator-action="sample"`)}
     </div>

@@ -1,13 +1,15 @@
 import { type CreatorData, type CreatorMetric, isActivePost } from '../../model/creator';
-import { html, type Markup, partOf } from '../../shared/html';
+import { html, type Markup } from '../../shared/html';
 import { onHook } from '../../shared/room';
 import { experimentAdvice } from '../calendar/advice-data';
 import { byId, FIGURE_RANGES, type Figure } from '../calendar/creator-data';
 import { localDay } from '../calendar/days';
+import { withProposedPost } from '../calendar/forms-data';
 import {
   field,
   fieldGrid,
   note,
+  offeredId,
   onCreatorAction,
   panel,
   reveal,
@@ -15,8 +17,8 @@ import {
   smallButton,
   textArea,
 } from './fields-ui';
-import { goToDay, type SubjectRows, type View } from './state';
-import { editedFields } from './typed-fields';
+import { changeForms, goToDay, type StudioState, type SubjectRows, type View } from './state';
+import { onGiven, typedForm } from './typed-form';
 
 /** The number fields of the form. Only the one with a preset is required. */
 const figures: readonly { name: Figure; label: string; step: 'any' | '1'; preset?: number }[] = [
@@ -29,13 +31,32 @@ const figures: readonly { name: Figure; label: string; step: 'any' | '1'; preset
   { name: 'averageSeconds', label: '평균 시청(초)', step: 'any' },
 ];
 
-export const metricsView: View = ({ editMetric }, data) => {
+const metricForm = typedForm({
+  key: ({ editMetric }) => `metric ${editMetric}`,
+  defaults({ editMetric }, { metrics }) {
+    const metric = byId(metrics, editMetric);
+    const values = figures.map(({ name, preset }) => [name, String(metric?.[name] ?? preset ?? '')]);
+    return {
+      postId: metric?.postId ?? '',
+      ...(Object.fromEntries(values) as Record<Figure, string>),
+      comment: metric?.comment ?? '',
+      nextExperiment: metric?.nextExperiment ?? '',
+    };
+  },
+});
+
+function shownMetric(state: StudioState, data: CreatorData) {
+  const metric = metricForm.shown(state, data);
+  return { ...metric, postId: offeredId(data.posts.filter(isActivePost), metric.postId) };
+}
+
+export const metricsView: View = (state, data) => {
   const { text, caveat, ids } = experimentAdvice(data.metrics);
   const cards = data.metrics.map(metric => metricCard(metric, data)).reverse();
   return html`
     <div class="creator-columns">
       ${panel('성과 직접 기록', [
-        metricForm(editMetric, data),
+        formMarkup(state, data),
         note('YouTube Studio 등 게시 플랫폼의 실제 지표를 직접 옮겨 적으세요. 빈칸은 미기록으로 보관합니다.'),
       ])}
       ${panel('다음 실험 제안', [
@@ -48,24 +69,25 @@ export const metricsView: View = ({ editMetric }, data) => {
     </div>`;
 };
 
-function metricForm(id: string, { metrics, posts }: CreatorData): Markup {
-  const metric = byId(metrics, id);
+function formMarkup(state: StudioState, data: CreatorData): Markup {
+  const { editMetric } = state;
+  const metric = shownMetric(state, data);
   const choices = [
     { id: '', name: '일정에 등록한 영상을 선택하세요' },
-    ...posts.filter(isActivePost).map(post => ({ id: post.id, name: post.title })),
+    ...data.posts.filter(isActivePost).map(post => ({ id: post.id, name: post.title })),
   ];
   const numbers = figures.map(({ name, label, step, preset }) => {
     const [min, max] = FIGURE_RANGES[name];
     const limits = html`min="${min}" max="${max}" step="${step}" inputmode="decimal" ${preset && 'required'}`;
-    return field(name, label, metric?.[name] ?? preset, 'number', limits);
+    return field(name, label, metric[name], 'number', limits);
   });
   return html`
-    <form id="creator-metric-form" class="stack" data-record="${id}">
-      ${selectField('postId', '기록할 영상', choices, metric?.postId, html`required`)} ${fieldGrid(numbers)}
-      ${textArea('comment', '댓글·관찰', metric?.comment)}
-      ${textArea('nextExperiment', '다음에 바꿀 요소 하나', metric?.nextExperiment)}
-      <button type="submit" class="button next">${id ? '수정 저장' : '성과 기록 저장'}</button>
-      ${id && smallButton('새 성과 기록', html`data-creator-action="new-metric"`)}
+    <form id="creator-metric-form" class="stack" data-record="${editMetric}">
+      ${selectField('postId', '기록할 영상', choices, metric.postId, html`required`)} ${fieldGrid(numbers)}
+      ${textArea('comment', '댓글·관찰', metric.comment)}
+      ${textArea('nextExperiment', '다음에 바꿀 요소 하나', metric.nextExperiment)}
+      <button type="submit" class="button next">${editMetric ? '수정 저장' : '성과 기록 저장'}</button>
+      ${editMetric && smallButton('새 성과 기록', html`data-creator-action="new-metric"`)}
     </form>`;
 }
 
@@ -85,38 +107,46 @@ function metricCard(metric: CreatorMetric, { posts }: CreatorData): Markup {
     </article>`;
 }
 
-export const metricRows: SubjectRows = ({ element, state, store, render, showSaved }) => ({
-  forms: [
-    {
-      form: 'creator-metric-form',
-      run(form, fields) {
-        const old = byId(store.read().metrics, state.editMetric);
-        store.saveMetric({ ...editedFields(old, form, fields), id: state.editMetric });
-        state.editMetric = '';
-        form.reset();
-        return showSaved('성과와 다음 실험을 기록했어요.');
+export const metricRows: SubjectRows = studio => {
+  const { element, state, store, render, showSaved } = studio;
+
+  function closeForm(): void {
+    metricForm.close(state);
+    state.editMetric = '';
+  }
+
+  return {
+    forms: [
+      {
+        form: 'creator-metric-form',
+        run() {
+          store.saveMetric({ ...shownMetric(state, store.read()), id: state.editMetric });
+          closeForm();
+          return showSaved('성과와 다음 실험을 기록했어요.');
+        },
       },
-    },
-  ],
-  clicks: [
-    onHook('data-edit-metric', id => {
-      state.editMetric = id;
-      render();
-      reveal(element, '#creator-metric-form', 'nearest');
-    }),
-    onHook('data-experiment-post', id => {
-      const { metrics, posts } = store.read();
-      const post = byId(posts, byId(metrics, id)?.postId);
-      goToDay(state, localDay());
-      state.editPost = '';
-      state.seed = { ...state.seed, media: undefined, title: `${post?.title ?? '다음 편'} · 다음 실험` };
-      render('calendar');
-      reveal(element, '#creator-post-form', 'start');
-    }),
-    onCreatorAction('new-metric', () => {
-      partOf<HTMLFormElement>(element, '#creator-metric-form').reset();
-      state.editMetric = '';
-      render();
-    }),
-  ],
-});
+    ],
+    inputs: [onGiven('creator-metric-form', given => metricForm.give(studio, given))],
+    clicks: [
+      onHook('data-edit-metric', id => {
+        state.editMetric = id;
+        render();
+        reveal(element, '#creator-metric-form', 'nearest');
+      }),
+      onHook('data-experiment-post', id => {
+        const { metrics, posts } = store.read();
+        const post = byId(posts, byId(metrics, id)?.postId);
+        goToDay(state, localDay());
+        state.editPost = '';
+        const title = `${post?.title ?? '다음 편'} · 다음 실험`;
+        changeForms(state, forms => withProposedPost(forms, title, { title }));
+        render('calendar');
+        reveal(element, '#creator-post-form', 'start');
+      }),
+      onCreatorAction('new-metric', () => {
+        closeForm();
+        render();
+      }),
+    ],
+  };
+};

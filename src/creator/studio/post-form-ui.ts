@@ -1,16 +1,25 @@
-import { isUploadedPost, POST_STAGES, postUploadStatus, type UploadStatus } from '../../model/creator';
+import {
+  type CreatorData,
+  type CreatorSeed,
+  isUploadedPost,
+  POST_STAGES,
+  postUploadStatus,
+  type UploadStatus,
+} from '../../model/creator';
 import { titleOfVideoFile } from '../../model/export-media';
-import { html, partOf, selectOptions, setMarkup } from '../../shared/html';
+import { html } from '../../shared/html';
 import { standIns } from '../../shared/patch';
 import { onHook, whileDisabled } from '../../shared/room';
-import { byId } from '../calendar/creator-data';
-import { creatorMediaChoices, creatorMediaKey, type MediaLink } from '../calendar/creator-media';
+import { activeChannels, byId } from '../calendar/creator-data';
+import { creatorMediaChoices, creatorMediaKey, linkOf, linkText, type MediaLink } from '../calendar/creator-media';
+import { NEW_POST, newPostKey, proposedPostKey, withoutProposal, withProposedPost } from '../calendar/forms-data';
 import { DEFAULT_TIME } from '../calendar/series-data';
 import {
   channelChoiceMarkup,
   field,
   fieldGrid,
   note,
+  offeredId,
   onCreatorAction,
   panel,
   reveal,
@@ -19,7 +28,7 @@ import {
   textArea,
 } from './fields-ui';
 import {
-  dropProposal,
+  changeForms,
   EXPORTS_PER_PAGE,
   goToDay,
   type Studio,
@@ -27,9 +36,7 @@ import {
   type SubjectRows,
   type View,
 } from './state';
-import { editedFields } from './typed-fields';
-
-export const POST_FORM = '#creator-post-form';
+import { onGiven, typedForm } from './typed-form';
 
 const kinds: readonly { id: UploadStatus; label: string }[] = [
   { id: 'pending', label: '🟠 올릴 것 (예약·게시 전)' },
@@ -38,39 +45,67 @@ const kinds: readonly { id: UploadStatus; label: string }[] = [
 
 const stages = POST_STAGES.map(id => ({ id, name: `${id} (${id === '게시' ? '올린 것' : '올릴 것'})` }));
 
-const mediaChoices = ({ seed, batches, exports }: StudioState) =>
-  creatorMediaChoices({ seed: seed?.media, batches, exports });
+export const editedPostKey = (id: string): string => `post ${id}`;
 
-const withKey = (key: unknown, links: (MediaLink | null | undefined)[]) =>
-  links.find(link => link && creatorMediaKey(link) === key);
+const keyOf = ({ editPost, forms }: StudioState) => (editPost ? editedPostKey(editPost) : newPostKey(forms));
 
-/** The entries of the media select. A linked video that is no longer among the choices is still offered, first. */
-function mediaOptions(state: StudioState, selected: MediaLink | null | undefined): { id: string; name: string }[] {
-  const options = mediaChoices(state).map(choice => ({ id: creatorMediaKey(choice), name: choice.label }));
-  const id = creatorMediaKey(selected);
-  if (selected && !byId(options, id)) options.unshift({ id, name: selected.name || '이전에 연결한 완성본' });
-  return [{ id: '', name: '나중에 연결' }, ...options];
+const postForm = typedForm({
+  key: keyOf,
+  defaults({ editPost, selectedDay }, { posts }) {
+    const post = byId(posts, editPost);
+    return {
+      title: post?.title ?? '',
+      day: post?.day ?? selectedDay,
+      time: post?.time ?? DEFAULT_TIME,
+      channelId: post?.channelId ?? '',
+      media: linkText(post?.media),
+      stage: post?.stage ?? '기획',
+      confirmPublished: isUploadedPost(post) ? 'on' : '',
+      series: post?.series ?? '',
+      // A post of no series has the order 0.
+      order: String(post?.order || 1),
+      notes: post?.notes ?? '',
+    };
+  },
+  day: ({ editPost, selectedDay }) => (editPost ? undefined : { day: selectedDay }),
+});
+
+function shownPost(state: StudioState, data: CreatorData) {
+  const { media, channelId, ...post } = postForm.shown(state, data);
+  return { ...post, media: linkOf(media), channelId: offeredId(activeChannels(data.channels), channelId) };
 }
 
-export const postBox: View = (state, { posts, channels }) => {
-  const { editPost, seed, selectedDay } = state;
-  const post = byId(posts, editPost);
-  const media = post ? post.media : seed?.media;
-  const title = post?.title ?? seed?.title ?? titleOfVideoFile(seed?.media?.name ?? '');
-  const status = postUploadStatus(post);
+/** Opens the next new post on a finished video. */
+export function proposeVideo(state: StudioState, media: NonNullable<CreatorSeed['media']>): void {
+  const opened = { title: titleOfVideoFile(media.name), media: linkText(media) };
+  changeForms(state, forms => withProposedPost(forms, creatorMediaKey(media), opened));
+}
+
+/** The select of the finished videos. The chosen one is always among them, also when its list isn't loaded that far. */
+function mediaField({ forms, batches, exports }: StudioState, chosen: MediaLink | null) {
+  const handedOver = linkOf(forms[newPostKey(forms)]?.opened.media) ?? undefined;
+  const choices = creatorMediaChoices({ seed: handedOver, batches, exports });
+  const isChosen = (link: MediaLink) => creatorMediaKey(link) === creatorMediaKey(chosen);
+  if (chosen && !choices.some(isChosen)) choices.unshift({ ...chosen, label: chosen.name || '이전에 연결한 완성본' });
+  const options = choices.map(({ label, ...link }) => ({ id: linkText(link), name: label }));
+  const selected = options[choices.findIndex(isChosen)]?.id;
+  return selectField('media', '완성 영상', [{ id: '', name: '나중에 연결' }, ...options], selected);
+}
+
+export const postBox: View = (state, data) => {
+  const { editPost, moreExports } = state;
+  const key = keyOf(state);
+  const post = shownPost(state, data);
+  const status: UploadStatus = post.stage === '게시' ? 'uploaded' : 'pending';
   return panel(
     editPost ? '예약 일정 수정' : '새 예약 일정 등록',
     html`
-      <form id="creator-post-form" class="stack" data-record="${editPost || creatorMediaKey(media)}">
-        <input type="hidden" name="id" value="${editPost}">
-        ${field('title', '영상 제목', title, 'text', html`required maxlength="160"`)}
-        ${fieldGrid(
-          field('day', '예정일', post?.day ?? selectedDay, 'date', html`required`),
-          field('time', '시각', post?.time ?? DEFAULT_TIME, 'time'),
-        )}
-        ${channelChoiceMarkup(channels, post?.channelId)}
-        ${selectField('media', '완성 영상', mediaOptions(state, media), creatorMediaKey(media))}
-        ${state.moreExports && smallButton('연결할 저장 영상 더 불러오기', html`data-creator-action="more-exports"`)}
+      <form id="creator-post-form" class="stack" data-record="${key}">
+        ${field('title', '영상 제목', post.title, 'text', html`required maxlength="160"`)}
+        ${fieldGrid(field('day', '예정일', post.day, 'date', html`required`), field('time', '시각', post.time, 'time'))}
+        ${channelChoiceMarkup(data.channels, post.channelId)}
+        ${mediaField(state, post.media)}
+        ${moreExports && smallButton('연결할 저장 영상 더 불러오기', html`data-creator-action="more-exports"`)}
         <fieldset aria-label="올릴 것 · 올린 것 선택">
           <legend>게시 여부 표시</legend>
           <div class="chips">
@@ -81,17 +116,17 @@ export const postBox: View = (state, { posts, channels }) => {
             )}
           </div>
         </fieldset>
-        ${selectField('stage', '준비 상태', stages, post?.stage ?? '기획')}
+        ${selectField('stage', '준비 상태', stages, post.stage)}
         <label class="check">
-          <input type="checkbox" name="confirmPublished" ${isUploadedPost(post) && 'checked'}>SNS에서 실제 게시를 확인했습니다
+          <input type="checkbox" name="confirmPublished" ${post.confirmPublished && 'checked'}>SNS에서 실제 게시를 확인했습니다
         </label>
         ${fieldGrid(
-          field('series', '시리즈 이름', post?.series, 'text', html`maxlength="120"`),
-          field('order', '편 순서', post?.order || 1, 'number', html`min="1" max="999"`),
+          field('series', '시리즈 이름', post.series, 'text', html`maxlength="120"`),
+          field('order', '편 순서', post.order, 'number', html`min="1" max="999"`),
         )}
-        ${textArea('notes', '메모', post?.notes)}
+        ${textArea('notes', '메모', post.notes)}
         <button type="submit" class="button next">${editPost ? '변경 저장' : '예약 일정 등록'}</button>
-        ${(editPost || seed?.media) && smallButton('새 일정으로', html`data-creator-action="new-post"`)}
+        ${key !== NEW_POST && smallButton('새 일정으로', html`data-creator-action="new-post"`)}
       </form>
       ${note('예정일은 일정 관리용이며 자동으로 SNS에 게시되지 않습니다. SNS 앱에서 게시를 마친 뒤 [올린 것으로 표시] 또는 ‘게시’ 상태로 변경하세요.')}`,
     html`id="creator-post-box"`,
@@ -99,33 +134,28 @@ export const postBox: View = (state, { posts, channels }) => {
 };
 
 export const postFormRows: SubjectRows = studio => {
-  const { element, state, render } = studio;
-  const confirmation = () => partOf<HTMLInputElement>(element, `${POST_FORM} [name="confirmPublished"]`);
+  const { state, store, render } = studio;
 
-  function followStage(stage: string): void {
-    const status: UploadStatus = stage === '게시' ? 'uploaded' : 'pending';
-    for (const button of element.querySelectorAll<HTMLElement>('[data-form-upload-kind]')) {
-      button.ariaPressed = String(button.dataset.formUploadKind === status);
-    }
-    if (status === 'pending') confirmation().checked = false;
+  /** Only the last stage can be confirmed. The kind buttons follow the stage. */
+  function giveStage(stage: string, confirmation = {}): void {
+    postForm.give(studio, { stage, ...(stage === '게시' ? confirmation : { confirmPublished: '' }) });
+    render();
   }
 
   return {
-    forms: [{ form: 'creator-post-form', run: (form, fields) => savePost(studio, form, fields) }],
-    changes: [{ field: `${POST_FORM} [name="stage"]`, run: ({ value }) => followStage(value) }],
+    forms: [{ form: 'creator-post-form', run: () => savePost(studio) }],
+    inputs: [
+      onGiven('creator-post-form', given => (given.stage ? giveStage(given.stage) : postForm.give(studio, given))),
+    ],
     clicks: [
       onHook('data-form-upload-kind', kind => {
-        const stage = partOf<HTMLSelectElement>(element, `${POST_FORM} [name="stage"]`);
-        if (kind === 'uploaded') stage.value = '게시';
-        else if (stage.value === '게시') stage.value = '기획';
-        confirmation().checked = kind === 'uploaded';
-        // The kind buttons and the select's themed button both follow this event.
-        stage.dispatchEvent(new Event('change', { bubbles: true }));
+        const { stage } = shownPost(state, store.read());
+        if (kind === 'uploaded') giveStage('게시', { confirmPublished: 'on' });
+        else giveStage(stage === '게시' ? '기획' : stage);
       }),
       onCreatorAction('new-post', () => {
-        partOf<HTMLFormElement>(element, POST_FORM).reset();
+        postForm.close(state);
         state.editPost = '';
-        dropProposal(studio, 'post');
         render();
       }),
       onCreatorAction('more-exports', button => loadMoreExports(studio, button)),
@@ -133,45 +163,31 @@ export const postFormRows: SubjectRows = studio => {
   };
 };
 
-function savePost(studio: Studio, form: HTMLFormElement, fields: FormData): Promise<void> {
-  const { element, state, store, showSaved } = studio;
-  const old = byId(store.read().posts, state.editPost);
-  const media = withKey(fields.get('media'), [...mediaChoices(state), old?.media]) ?? null;
-  const post = store.savePost({
-    // A post of no series has the order 0, which the form shows as 1.
-    ...editedFields(old && { ...old, order: old.order || 1 }, form, fields, { media }),
-    id: state.editPost,
-    confirmPublished: fields.has('confirmPublished'),
-  });
+function savePost({ element, state, store, showSaved }: Studio): Promise<void> {
+  const post = store.savePost({ ...shownPost(state, store.read()), id: state.editPost });
+  postForm.close(state);
+  // A video that an older post has taken needs no new one.
+  changeForms(state, forms => withoutProposal(forms, proposedPostKey(creatorMediaKey(post.media))));
+  state.editPost = '';
   goToDay(state, post.day);
   // A post that was just saved must not seem to vanish.
   if (state.channelFilter !== post.channelId) state.channelFilter = '';
   if (state.uploadFilter !== postUploadStatus(post)) state.uploadFilter = 'all';
-  if (!state.editPost) dropProposal(studio, 'post');
-  state.editPost = '';
-  // A render leaves alone the field that is being typed in.
-  form.reset();
   const saved = showSaved('업로드 일정을 저장했어요.');
   reveal(element, '#creator-day-box', 'start');
   return saved;
 }
 
-/** Adds a page of saved videos to the select, and leaves the rest of the form as it was typed. */
-async function loadMoreExports({ element, context, state, store }: Studio, button: HTMLElement): Promise<void> {
+async function loadMoreExports({ element, context, state, render }: Studio, button: HTMLElement): Promise<void> {
   const offset = state.nextOffset;
   const page = await whileDisabled(button, () => context.listExports({ offset, limit: EXPORTS_PER_PAGE }));
   // A refresh has begun again from the first page.
-  if (context.signal.aborted || state.nextOffset !== offset) return;
+  if (state.nextOffset !== offset) return;
   state.exports = [...state.exports, ...page.videos];
   state.nextOffset = page.nextOffset;
   state.moreExports = page.hasMore;
-
-  const select = element.querySelector<HTMLSelectElement>(`${POST_FORM} [name="media"]`);
-  if (!select) return;
-  const { value } = select;
-  const linked = withKey(value, mediaChoices(state)) ?? byId(store.read().posts, state.editPost)?.media;
-  setMarkup(select, selectOptions(mediaOptions(state, linked), value));
-  if (page.hasMore) return;
-  if (document.activeElement === button) (standIns.get(select) ?? select).focus();
-  element.querySelector('[data-creator-action="more-exports"]')?.remove();
+  // The button goes with the last page.
+  const select = element.querySelector<HTMLElement>('#creator-post-form [name="media"]');
+  if (select && !page.hasMore && document.activeElement === button) (standIns.get(select) ?? select).focus();
+  render();
 }

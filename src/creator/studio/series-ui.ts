@@ -1,37 +1,103 @@
+import type { CreatorData } from '../../model/creator';
 import { html, type Markup } from '../../shared/html';
 import { onHook } from '../../shared/room';
-import { byId } from '../calendar/creator-data';
+import { parseJson } from '../../shared/settings';
+import { oneLine } from '../../shared/text';
+import { activeChannels, byId } from '../calendar/creator-data';
 import { clipLink } from '../calendar/creator-media';
+import { SERIES, withoutGiven, withoutProposal, withProposal } from '../calendar/forms-data';
 import { MAX_EPISODES, MAX_INTERVAL_DAYS, type SeriesDraftEntry, seriesDraft } from '../calendar/series-data';
-import { channelChoiceMarkup, field, fieldGrid, note, panel, reveal, selectField } from './fields-ui';
-import { dropProposal, goToDay, type StudioState, type SubjectRows, type View } from './state';
+import { channelChoiceMarkup, field, fieldGrid, note, offeredId, panel, reveal, selectField } from './fields-ui';
+import { changeForms, goToDay, type StudioState, type SubjectRows, type View } from './state';
+import { onGiven, typedForm } from './typed-form';
 
-export const seriesBox: View = ({ seed, selectedDay, batches, seriesPreview }, { channels }) => {
-  const sources = batches
-    .filter(({ clips }) => clips.length)
-    .map(({ id, name, clips }) => ({ id, name: `${name} · ${clips.length}편` }));
+const jobsOf = ({ batches }: StudioState) => batches.filter(({ clips }) => clips.length);
+
+const seriesForm = typedForm({
+  key: () => SERIES,
+  defaults(state) {
+    const job = byId(jobsOf(state), state.forms[SERIES]?.opened.batchId);
+    return {
+      name: job?.name ?? '',
+      startDay: state.selectedDay,
+      interval: '2',
+      count: String(job?.clips.length ?? 3),
+      channelId: '',
+      batchId: '',
+    };
+  },
+  day: ({ selectedDay }) => ({ startDay: selectedDay }),
+});
+
+function shownSeries(state: StudioState, data: CreatorData) {
+  const { channelId, batchId, ...series } = seriesForm.shown(state, data);
+  return {
+    ...series,
+    channelId: offeredId(activeChannels(data.channels), channelId),
+    batchId: offeredId(jobsOf(state), batchId),
+  };
+}
+
+/** Opens the series form on a batch job. What it held for another one doesn't fit this one. */
+export const proposeSeries = (state: StudioState, batchId: string): void =>
+  changeForms(state, forms => withProposal(forms, SERIES, { batchId }));
+
+/** The draft of a series that waits for its confirmation. */
+const EPISODES = 'series-episodes';
+
+function draftIn({ forms }: StudioState): SeriesDraftEntry[] {
+  const draft = parseJson(forms[EPISODES]?.opened.draft ?? '');
+  return Array.isArray(draft) ? draft : [];
+}
+
+const episodesForm = typedForm({
+  key: () => EPISODES,
+  defaults: state =>
+    Object.fromEntries(
+      draftIn(state).flatMap(({ title, day }, index) => [
+        [`title-${index}`, title],
+        [`day-${index}`, day],
+      ]),
+    ),
+});
+
+/** The draft as the creator has corrected it. */
+function shownEpisodes(state: StudioState, data: CreatorData): SeriesDraftEntry[] {
+  const shown = episodesForm.shown(state, data);
+  return draftIn(state).map((entry, index) => ({
+    ...entry,
+    title: shown[`title-${index}`] ?? entry.title,
+    day: shown[`day-${index}`] ?? entry.day,
+    channelId: offeredId(activeChannels(data.channels), entry.channelId),
+  }));
+}
+
+export const seriesBox: View = (state, data) => {
+  const series = shownSeries(state, data);
+  const jobs = jobsOf(state).map(({ id, name, clips }) => ({ id, name: `${name} · ${clips.length}편` }));
+  const episodes = shownEpisodes(state, data);
   return panel(
     '시리즈 일정 초안',
     html`
       ${note('같은 주제의 편 순서와 간격을 정하고, 제목·일정을 고친 뒤 등록하세요.')}
       <form id="creator-series-form" class="stack">
-        ${field('name', '시리즈 주제', seed?.seriesName, 'text', html`required maxlength="120"`)}
+        ${field('name', '시리즈 주제', series.name, 'text', html`required maxlength="120"`)}
         ${fieldGrid(
-          field('startDay', '첫 게시일', selectedDay, 'date', html`required`),
-          field('interval', '게시 간격(일)', 2, 'number', html`required min="1" max="${MAX_INTERVAL_DAYS}"`),
+          field('startDay', '첫 게시일', series.startDay, 'date', html`required`),
           field(
-            'count',
-            '편수',
-            seed?.seriesClips?.length || 3,
+            'interval',
+            '게시 간격(일)',
+            series.interval,
             'number',
-            html`required min="1" max="${MAX_EPISODES}"`,
+            html`required min="1" max="${MAX_INTERVAL_DAYS}"`,
           ),
+          field('count', '편수', series.count, 'number', html`required min="1" max="${MAX_EPISODES}"`),
         )}
-        ${channelChoiceMarkup(channels, '', { label: '시리즈 게시 채널' })}
-        ${selectField('batchId', '기획할 결과 묶음', [{ id: '', name: '제목을 직접 정하는 시리즈' }, ...sources], seed?.batchId)}
+        ${channelChoiceMarkup(data.channels, series.channelId, { label: '시리즈 게시 채널' })}
+        ${selectField('batchId', '기획할 결과 묶음', [{ id: '', name: '제목을 직접 정하는 시리즈' }, ...jobs], series.batchId)}
         <button type="submit" class="button">일정 초안 만들기</button>
       </form>
-      ${seriesPreview.length > 0 && confirmForm(seriesPreview)}
+      ${episodes.length > 0 && confirmForm(episodes)}
       ${note('주제와 간격을 이용한 일정 초안입니다. 업로드 최적 시각이나 AI 분석 결과로 표시하지 않으며, 등록 후 언제든 수정할 수 있어요.')}`,
     html`id="creator-series-box"`,
   );
@@ -53,15 +119,16 @@ function confirmForm(entries: SeriesDraftEntry[]): Markup {
     </form>`;
 }
 
-function draftFromForm({ batches, seed }: StudioState, fields: FormData): SeriesDraftEntry[] {
-  const batch = byId(batches, fields.get('batchId'));
-  const clips = batch?.clips ?? seed?.seriesClips ?? [];
-  if (batch && Number(fields.get('count')) > clips.length)
-    throw new Error('선택한 결과 묶음의 편수 이하로 정해주세요.');
+function draftSeries(state: StudioState, data: CreatorData): SeriesDraftEntry[] {
+  const series = shownSeries(state, data);
+  const job = byId(state.batches, series.batchId);
+  const clips = job?.clips ?? [];
+  if (job && Number(series.count) > clips.length) throw new Error('선택한 결과 묶음의 편수 이하로 정해주세요.');
   return seriesDraft({
-    ...Object.fromEntries(fields),
-    titles: clips.map(clip => clip.headline || clip.title),
-    media: clips.map(clip => clipLink(clip, batch?.id ?? seed?.batchId ?? '')),
+    ...series,
+    // A headline has up to two lines, a title one.
+    titles: clips.map(clip => oneLine(clip.headline || clip.title)),
+    media: clips.map(clip => clipLink(clip, series.batchId)),
   });
 }
 
@@ -71,37 +138,33 @@ export const seriesRows: SubjectRows = studio => {
     forms: [
       {
         form: 'creator-series-form',
-        run(form, fields) {
-          state.seriesPreview = draftFromForm(state, fields);
-          for (const typed of [form, element.querySelector<HTMLFormElement>('#creator-series-confirm')]) typed?.reset();
+        run() {
+          const draft = JSON.stringify(draftSeries(state, store.read()));
+          changeForms(state, forms => withProposal(withoutGiven(forms, SERIES), EPISODES, { draft }));
           render();
           reveal(element, '#creator-series-confirm', 'nearest');
         },
       },
       {
         form: 'creator-series-confirm',
-        run(form, fields) {
-          const [first] = store.saveSeries(
-            state.seriesPreview.map((entry, index) => ({
-              ...entry,
-              title: fields.get(`title-${index}`),
-              day: fields.get(`day-${index}`),
-            })),
-          );
+        run() {
+          const [first] = store.saveSeries(shownEpisodes(state, store.read()));
           if (first) goToDay(state, first.day);
-          state.seriesPreview = [];
-          dropProposal(studio, 'series');
-          form.reset();
+          episodesForm.close(state);
+          changeForms(state, forms => withoutProposal(forms, SERIES));
           const saved = showSaved('시리즈 일정을 등록했어요.');
           reveal(element, '#creator-day-box', 'start');
           return saved;
         },
       },
     ],
+    inputs: [
+      onGiven('creator-series-form', given => seriesForm.give(studio, given)),
+      onGiven('creator-series-confirm', given => episodesForm.give(studio, given)),
+    ],
     clicks: [
       onHook('data-series-batch', batchId => {
-        const batch = byId(state.batches, batchId);
-        state.seed = { ...state.seed, batchId, seriesName: batch?.name, seriesClips: batch?.clips };
+        proposeSeries(state, batchId);
         render('calendar');
         reveal(element, '#creator-series-form');
       }),

@@ -5,18 +5,17 @@ import type { SavedVideo } from '../../model/export-media';
 import type { CreatorTab } from '../../model/navigation';
 import type { Markup } from '../../shared/html';
 import type { Rows } from '../../shared/room';
+import { readSetting, removeSetting, writeSetting } from '../../shared/settings';
 import type { MediaLink, MediaLoaders } from '../calendar/creator-media';
 import type { CreatorStore } from '../calendar/creator-store';
 import { localDay, monthOfDay } from '../calendar/days';
-import type { SeriesDraftEntry } from '../calendar/series-data';
+import { FORMS_KEY, type Forms, readForms } from '../calendar/forms-data';
 
 /** All that the studio asks of the app. What fails does so with a sentence. */
 export interface CreatorStudioContext
   extends Pick<BatchStore, 'listBatches' | 'markClipReview'>,
     Pick<MediaLoaders, 'listExports'> {
   seed?: CreatorSeed;
-  /** Hears what is left of the seed once something of it was saved or dismissed. */
-  onSeedChange?(seed: CreatorSeed): void;
   /** The signal disposes the studio: its listeners go, and work that ends later changes nothing on the screen. */
   signal: AbortSignal;
   toast(message: string): void;
@@ -50,10 +49,8 @@ export interface StudioState {
   exports: SavedVideo[];
   moreExports: boolean;
   nextOffset: number;
-  /** The draft of a series that waits for its confirmation. */
-  seriesPreview: SeriesDraftEntry[];
-  /** What the forms propose for a new post or series. */
-  seed: CreatorSeed | undefined;
+  /** What the forms hold that isn't saved. Change it with `changeForms`. */
+  forms: Forms;
   /** The last failure of playback, by the id of its post. */
   mediaIssues: Map<string, string>;
   /** The review marks that are still being written, by their box. They show as the creator has set them. */
@@ -98,8 +95,7 @@ export function initialState(seed: CreatorSeed | undefined): StudioState {
     exports: [],
     moreExports: false,
     nextOffset: 0,
-    seriesPreview: [],
-    seed,
+    forms: readForms(readSetting(FORMS_KEY)),
     mediaIssues: new Map(),
     pendingMarks: new Map(),
   };
@@ -110,17 +106,13 @@ export function goToDay(state: StudioState, day: string): void {
   state.month = monthOfDay(day);
 }
 
-/** What each form proposes from the seed. It does so until its record is saved or dismissed. */
-const proposals = {
-  post: ['media', 'title'],
-  series: ['batchId', 'seriesName', 'seriesClips'],
-} as const satisfies Record<string, (keyof CreatorSeed)[]>;
-
-export function dropProposal(
-  { state, context }: Pick<Studio, 'state' | 'context'>,
-  form: keyof typeof proposals,
-): void {
-  state.seed = { ...state.seed };
-  for (const field of proposals[form]) delete state.seed[field];
-  context.onSeedChange?.(state.seed);
+/**
+ * Changes the forms of this window, and those that the device keeps: another window may have begun with others there.
+ * Where they can't be kept, they last as long as the visit.
+ */
+export function changeForms(state: StudioState, change: (forms: Forms) => Forms): void {
+  state.forms = change(state.forms);
+  const kept = change(readForms(readSetting(FORMS_KEY)));
+  if (Object.keys(kept).length) writeSetting(FORMS_KEY, kept);
+  else removeSetting(FORMS_KEY);
 }

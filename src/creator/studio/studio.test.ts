@@ -1,12 +1,23 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { cdp } from 'vitest/browser';
 import type { BatchSession } from '../../model/batch-job';
+import type { CreatorTab } from '../../model/navigation';
 import { CREATOR_KEY } from '../calendar/creator-document';
 import { createCreatorStore } from '../calendar/creator-store';
+import { FORMS_KEY } from '../calendar/forms-data';
 import { CHANNEL, DAY, testBatch, testClip, testStudio } from '../testing';
+import type { CreatorStudioContext } from './state';
 
 const store = createCreatorStore();
 const POST = { title: '팬 하나 파스타', day: DAY };
 const FORM = 'creator-post-form';
+
+/** Two pages of saved videos, with one on each. */
+const listExports: CreatorStudioContext['listExports'] = async ({ offset }) => ({
+  videos: [{ id: `${offset}`, name: `영상 ${offset}`, size: 1, createdAt: 0 }],
+  nextOffset: offset + 20,
+  hasMore: !offset,
+});
 
 beforeEach(() => localStorage.removeItem(CREATOR_KEY));
 afterEach(() => void vi.restoreAllMocks());
@@ -29,10 +40,9 @@ test('a handed-over video becomes a post, and the next form is empty again', asy
 test('a half-written post survives everything but its own button, and a handed-over video waits for its post', async () => {
   const { id } = store.savePost({ ...POST, title: '다른 일정' });
   const media = { kind: 'workflow', id: 'w', name: '완성본' } as const;
-  const onSeedChange = vi.fn();
-  const { part, press, submit } = await testStudio({ seed: { day: DAY, media }, onSeedChange });
-  part('[name="title"]').value = '쓰던 제목';
-  part('[name="confirmPublished"]').checked = true;
+  const { part, press, submit, type } = await testStudio({ seed: { day: DAY, media } });
+  type('[name="title"]', '쓰던 제목');
+  press('[name="confirmPublished"]');
   const another = '[data-creator-day="2026-03-12"]';
   for (const control of [another, '[data-month-shift="1"]', '[data-month-shift="-1"]']) press(control);
   for (const hook of ['creator-tab="review"', 'creator-tab="calendar"', `toggle-uploaded="${id}"`])
@@ -45,23 +55,86 @@ test('a half-written post survives everything but its own button, and a handed-o
   press(`[data-edit-post="${id}"]`);
   submit(FORM, { title: '고친 제목' });
   expect(shown()[0]).toBe('쓰던 제목');
-  expect(onSeedChange).not.toHaveBeenCalled();
   press('[data-creator-action="new-post"]');
   expect(shown()).toEqual(['', DAY, '']);
-  expect(onSeedChange).toHaveBeenCalledExactlyOnceWith({ day: DAY });
 });
 
 test('a half-written post is there again on the next visit, and stays out of the form of a handed-over video', async () => {
   const title = `#${FORM} [name="title"]`;
-  const { part } = await testStudio();
-  part(title).value = '쓰던 제목';
-  part(title).dispatchEvent(new Event('input', { bubbles: true }));
+  (await testStudio()).type(title, '쓰던 제목');
   const media = { kind: 'workflow', id: 'w', name: '완성본.mp4' } as const;
-  expect((await testStudio({ seed: { day: DAY, media } })).part(title).value).toBe('완성본');
-  const { submit, part: later } = await testStudio();
-  expect(later(title).value).toBe('쓰던 제목');
+  const { part, press, submit } = await testStudio({ seed: { day: DAY, media } });
+  expect(part(title).value).toBe('완성본');
+  press('[data-creator-action="new-post"]');
+  expect(part(title).value).toBe('쓰던 제목');
   submit(FORM);
   expect((await testStudio()).part(title).value).toBe('');
+});
+
+const WORDS = { title: '새 제목', time: '09:30', stage: '검수', series: '저녁', order: '3', notes: '메모' };
+const FIGURES = { elapsedHours: '12.5', stayed: '0', comment: '댓글', nextExperiment: '첫 문장' };
+const LOOK = { name: '새 채널', platform: 'instagram', headlineFont: 'serif', emphasisColor: '#112233' };
+const VIDEO = { kind: 'workflow', id: 'w', name: '완성본.mp4' } as const;
+
+test.each([
+  { name: 'a new post', list: 'posts', given: WORDS, day: '2026-03-12' },
+  { name: 'an old post', list: 'posts', edit: 'post', given: WORDS, day: DAY },
+  { name: 'a handed-over video', list: 'posts', media: VIDEO, given: { notes: '메모' }, day: '2026-03-12' },
+  { name: 'new figures', list: 'metrics', given: FIGURES },
+  { name: 'old figures', list: 'metrics', edit: 'metric', given: FIGURES },
+  { name: 'a new channel', list: 'channels', given: LOOK },
+  { name: 'an old channel', list: 'channels', edit: 'channel', given: LOOK },
+] as const)('the form of $name is saved as it was filled in, whatever came between', async row => {
+  const { id: postId } = store.savePost(POST);
+  store.saveMetric({ postId, elapsedHours: 1 });
+  store.saveChannel(CHANNEL);
+  const { tab, form } = {
+    posts: { tab: 'calendar', form: FORM },
+    metrics: { tab: 'metrics', form: 'creator-metric-form' },
+    channels: { tab: 'channels', form: 'creator-channel-form' },
+  }[row.list] as { tab: CreatorTab; form: string };
+  const visit = async (media?: typeof VIDEO) => {
+    const studio = await testStudio({ seed: { tab, day: DAY, media }, listExports });
+    if ('edit' in row) studio.press(`[data-edit-${row.edit}]`);
+    return studio;
+  };
+
+  const { element, press, type } = await visit('media' in row ? row.media : undefined);
+  for (const [name, value] of Object.entries(row.given)) type(`#${form} [name="${name}"]`, value);
+  if (row.list === 'metrics') type('[name="postId"]', postId);
+  if (row.list === 'posts') {
+    press('[data-creator-action="more-exports"]');
+    const lastVideo = () => [...element.querySelectorAll('option')].find(({ text }) => text === '영상 20');
+    await expect.poll(lastVideo).toBeDefined();
+    type('[name="media"]', lastVideo()?.value ?? '');
+    press('[data-upload-filter="pending"]');
+    press('[data-creator-day="2026-03-12"]');
+  }
+  press('[data-creator-tab="review"]');
+  press(`[data-creator-tab="${tab}"]`);
+
+  const { submit } = await visit();
+  submit(form);
+  const saved = store.read()[row.list].at(-1);
+  const values = { ...saved, ...(saved && 'textStyle' in saved && saved.textStyle) };
+  expect(Object.entries(values).map(([name, value]) => [name, `${value}`])).toEqual(
+    expect.arrayContaining(Object.entries(row.given)),
+  );
+  if ('day' in row) expect(saved).toMatchObject({ day: row.day, media: { kind: 'export', id: '20' } });
+  expect(localStorage.getItem(FORMS_KEY)).toBeNull();
+});
+
+test('a syllable that is being composed outlives a repaint', async () => {
+  const { part, press } = await testStudio();
+  const notes = part(`#${FORM} [name="notes"]`);
+  notes.focus();
+  for (const text of ['ㅎ', '하', '한']) {
+    await cdp().send('Input.imeSetComposition', { text, selectionStart: 1, selectionEnd: 1 });
+    part('[data-month-shift="1"]').click();
+  }
+  await cdp().send('Input.insertText', { text: '한' });
+  press('[data-month-shift="-1"]');
+  expect([notes.value, notes.isConnected]).toEqual(['한', true]);
 });
 
 test('of two windows with the same post each writes what was changed in it', async () => {
@@ -108,28 +181,44 @@ test('a day counts all its posts under the upload filter, and the filter of an a
   store.saveSeries([{ ...POST, channelId: id }, POST, POST, POST, POST]);
   const { press, text } = await testStudio();
   const cell = `.creator-day[data-creator-day="${DAY}"]`;
-  expect(text(cell)).toMatch(/^10올릴5(●올릴 팬 하나 파스타){2}\+3편$/);
+  expect(text(cell)).toMatch(/올린 것 0개10올릴5(●올릴 팬 하나 파스타){2}\+3편$/);
   press('[data-upload-filter="uploaded"]');
-  expect(text(cell)).toBe('10올릴5');
+  expect(text(cell)).toMatch(/개10올릴5$/);
   press(`[data-creator-channel-filter][value="${id}"]`);
-  expect(text(cell)).toBe('10올릴1');
+  expect(text(cell)).toMatch(/개10올릴1$/);
   for (const hook of ['creator-tab="channels"', 'archive-channel', 'creator-tab="calendar"']) press(`[data-${hook}]`);
-  expect(text(cell)).toBe('10올릴5');
+  expect(text(cell)).toMatch(/개10올릴5$/);
+});
+
+test('a post of an archived channel is marked as uploaded with it, and saved without it as its form shows', async () => {
+  const { id: channelId } = store.saveChannel(CHANNEL);
+  store.savePost({ ...POST, channelId });
+  store.archive('channels', channelId);
+  const { press, submit } = await testStudio();
+  press('#creator-day-box [data-toggle-uploaded]');
+  expect(store.read().posts).toMatchObject([{ stage: '게시', channelId }]);
+  press('[data-edit-post]');
+  submit(FORM);
+  expect(store.read().posts).toMatchObject([{ stage: '게시', channelId: '' }]);
+});
+
+test('the kind buttons show the stage that is saved', async () => {
+  const { press, submit, text } = await testStudio();
+  const kind = `#${FORM} [data-form-upload-kind][aria-pressed="true"]`;
+  press('[data-form-upload-kind="uploaded"]');
+  press('[data-creator-day="2026-03-12"]');
+  expect(text(kind)).toContain('올린 것');
+  submit(FORM, { title: '올린 영상', stage: '검수' });
+  expect(store.read().posts).toMatchObject([{ stage: '검수', day: '2026-03-12' }]);
+  expect(text(kind)).toContain('올릴 것');
 });
 
 test('playback and further videos leave a typed title alone, and a failure stays until the video plays', async () => {
   store.savePost({ ...POST, media: { kind: 'export', id: 'old' } });
   const playMedia = vi.fn().mockRejectedValueOnce(new Error('파일이 없어요.'));
-  const { element, part, press, text } = await testStudio({
-    playMedia,
-    listExports: async ({ offset }) => ({
-      videos: [{ id: `${offset}`, name: `영상 ${offset}`, size: 1, createdAt: 0 }],
-      nextOffset: offset + 20,
-      hasMore: !offset,
-    }),
-  });
+  const { element, part, press, text, type } = await testStudio({ playMedia, listExports });
   press('[data-edit-post]');
-  part('[name="title"]').value = '쓰던 제목';
+  type('[name="title"]', '쓰던 제목');
   press('[data-creator-action="more-exports"]');
   press('[data-creator-play]');
   await expect.poll(() => text('[data-post-media-status]')).toBe('파일이 없어요.');
@@ -159,6 +248,25 @@ test('a batch becomes a series with its headlines and finished clips', async () 
     { title: '첫 질문', day: DAY, series: '파스타', media: { kind: 'batch', id: 'a', batchId: 'job', revision: 7 } },
     { title: '클립 b', day: '2026-05-01', order: 2, media: null },
   ]);
+});
+
+test('each series begins with the values of its own job, and a proposed one goes with a chosen day', async () => {
+  const batches = [
+    testBatch([testClip('a', { headline: '첫 줄\n둘째 줄' })]),
+    testBatch([testClip('b', { headline: '찌개\n한 숟갈' }), testClip('c')], { id: 'later', name: '찌개' }),
+  ];
+  const { part, press, submit } = await testStudio({ listBatches: async () => batches });
+  const shown = () => ['name', 'count', 'batchId'].map(name => part(`#creator-series-form [name="${name}"]`).value);
+  submit('creator-series-form', { name: '파스타', count: '1', batchId: 'job' });
+  press('[data-creator-tab="review"]');
+  press('[data-series-batch="later"]');
+  expect(shown()).toEqual(['찌개', '2', 'later']);
+  submit('creator-series-form');
+  expect(part('[name="title-0"]').value).toBe('찌개 한 숟갈');
+  press('[data-creator-day="2026-03-12"]');
+  expect(shown()).toEqual(['', '3', '']);
+  submit('creator-series-confirm');
+  expect(store.read().posts).toMatchObject([{ media: { id: 'b' } }, { media: { id: 'c' } }]);
 });
 
 test('no late answer unticks a review mark, and one that was not stored goes back', async () => {

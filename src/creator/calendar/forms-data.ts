@@ -1,0 +1,117 @@
+import { isRecord } from '../../shared/text';
+
+// What the creator has begun in the forms and not saved yet. Markup is made from these records and never read for what
+// was meant, so that a form shows what saving it writes.
+
+/** The key of the forms in the key-value store. */
+export const FORMS_KEY = 'kovimbra-creator-typed-v1';
+
+/** The values of a form by the names of its fields, as texts. */
+export type Values = Readonly<Record<string, string>>;
+
+export interface FormRecord {
+  /** What the form was opened with in place of its defaults: a proposed title, a video, the day that was chosen. */
+  opened: Values;
+  /** What the creator has given since. */
+  given: Values;
+  /** A proposal waits in its form also while the creator gives it nothing. */
+  isProposal?: boolean;
+}
+
+/** The forms that were begun, by their keys. The one that was changed last comes last. */
+export type Forms = Readonly<Record<string, FormRecord>>;
+
+const isValues = (value: unknown): value is Values =>
+  isRecord(value) && Object.values(value).every(text => typeof text === 'string');
+
+const isForm = (entry: [string, unknown]): entry is [string, FormRecord] =>
+  isRecord(entry[1]) && isValues(entry[1].opened) && isValues(entry[1].given);
+
+/** The forms in a stored value, without what isn't one. */
+export const readForms = (stored: unknown): Forms =>
+  Object.fromEntries(Object.entries(isRecord(stored) ? stored : {}).filter(isForm));
+
+/** The values that a form shows. The defaults are those of a new record, or what is stored of the one that is edited. */
+export const shownValues = <Fields extends Values>(record: FormRecord | undefined, defaults: Fields): Fields => ({
+  ...defaults,
+  ...record?.opened,
+  ...record?.given,
+});
+
+/** Whether a form holds something that the creator would miss. */
+export const isBegun = (record: FormRecord | undefined): boolean =>
+  record !== undefined && Object.keys(record.given).length > 0;
+
+const without = <Item>(items: Readonly<Record<string, Item>>, key: string): Record<string, Item> =>
+  Object.fromEntries(Object.entries(items).filter(([other]) => other !== key));
+
+/** Puts a form last. One that holds nothing is as good as new, and goes. */
+const withForm = (forms: Forms, key: string, record: FormRecord): Forms => ({
+  ...without(forms, key),
+  ...((isBegun(record) || record.isProposal) && { [key]: record }),
+});
+
+/** Forgets a form that was saved or dismissed with these values. What another window has given it since stays. */
+export function withoutForm(forms: Forms, key: string, done: Values = {}): Forms {
+  const record = forms[key];
+  const others = Object.entries(record?.given ?? {}).filter(([name, value]) => done[name] !== value);
+  if (!record || !others.length) return without(forms, key);
+  return withForm(forms, key, { ...record, given: Object.fromEntries(others) });
+}
+
+/** Gives a form values. With the first one it takes the day that it shows, and stays there when it is left. */
+export function withGiven(forms: Forms, key: string, given: Values, defaults: Values, day: Values = {}): Forms {
+  const record = forms[key];
+  const opened = { ...day, ...record?.opened };
+  const unasked = { ...defaults, ...opened };
+  const changes = Object.entries({ ...record?.given, ...given }).filter(([name, value]) => value !== unasked[name]);
+  return withForm(forms, key, { ...record, opened, given: Object.fromEntries(changes) });
+}
+
+/** Opens a form on a proposal, in place of all that it held. */
+export const withProposal = (forms: Forms, key: string, opened: Values, given: Values = {}): Forms =>
+  withForm(forms, key, { opened, given, isProposal: true });
+
+/** Takes back what a form was given. What was proposed stays. */
+export function withoutGiven(forms: Forms, key: string): Forms {
+  const record = forms[key];
+  return record ? withForm(forms, key, { ...record, given: {} }) : forms;
+}
+
+/** Dismisses a proposal with which the creator has not begun. */
+export const withoutProposal = (forms: Forms, key: string): Forms =>
+  isBegun(forms[key]) ? forms : without(forms, key);
+
+// New posts wait for one another: the form shows the one that was proposed last, and once that is saved or dismissed the
+// one before it.
+
+export const NEW_POST = 'new-post';
+export const SERIES = 'series';
+
+export const newPostKey = (forms: Forms): string =>
+  Object.keys(forms).findLast(key => key.startsWith(NEW_POST)) ?? NEW_POST;
+
+/** The form of a new post that was proposed on a subject: on a title, or on the key of a video. */
+export const proposedPostKey = (subject: string): string => `${NEW_POST} ${subject}`;
+
+/**
+ * Proposes a new post on a subject. One on the same subject that was begun goes on as it was, and every proposal that
+ * wasn't makes room.
+ */
+export function withProposedPost(forms: Forms, subject: string, opened: Values): Forms {
+  const key = proposedPostKey(subject);
+  const begun = Object.fromEntries(Object.entries(forms).filter(([, record]) => isBegun(record)));
+  return withProposal(begun, key, { ...begun[key]?.opened, ...opened }, begun[key]?.given);
+}
+
+/** Moves the new post to a day that was chosen, and a series that was begun. One that was merely proposed goes. */
+export function withDay(forms: Forms, day: string): Forms {
+  const key = newPostKey(forms);
+  const { [key]: post, [SERIES]: series } = forms;
+  let moved = withoutProposal(forms, SERIES);
+  if (series && isBegun(series)) {
+    moved = withForm(moved, SERIES, { ...series, opened: { ...series.opened, startDay: day } });
+  }
+  if (!post) return moved;
+  return withForm(moved, key, { ...post, opened: { ...post.opened, day }, given: without(post.given, 'day') });
+}
