@@ -1,9 +1,11 @@
 import { beforeEach, expect, test, vi } from 'vitest';
+import { dropVideo, keepVideo } from '../../bridge/exports-store';
 import { shortLink } from '../../bridge/video-links';
 import { rankingCopyRows } from '../model/copy-data';
 import { newRanking, type RankingRow } from '../model/project-data';
-import { editScene, rankingOf } from '../model/testing';
+import { editScene, outputOf, rankingOf } from '../model/testing';
 import { loadClip, sceneOf } from '../player/testing';
+import { rankingSaveOutput } from '../store/ranking-store';
 import { openStudio, shortVideo, storeClips } from './testing';
 
 beforeEach(() => localStorage.clear());
@@ -172,6 +174,18 @@ test('a range that is typed beyond the cuts of the editor drops them, and one in
   type('7.5');
   expect(kept()).toBe('선택 6.5초');
   expect((await studio.stored()).rows[0]?.sceneEdit).not.toHaveProperty('cuts');
+});
+
+test('a finished video is saved until it is deleted, and can then be saved again', async () => {
+  const output = { ...outputOf(newRanking(), 'kept'), saved: true };
+  const { name, blob } = output;
+  await keepVideo({ id: 'kept', name, blob, size: blob.size, createdAt: 0 });
+  await rankingSaveOutput(output.snapshot, output);
+  const studio = await openStudio({ ...output.snapshot, outputId: output.id });
+  await expect.poll(() => studio.text('.rank-result')).toContain('✓ 기기에 파일 저장됨');
+  await dropVideo('kept');
+  document.dispatchEvent(new Event('visibilitychange'));
+  await expect.poll(() => studio.text('[data-rank-action="save"]')).toBe('기기에 파일 저장');
 });
 
 test('the picker offers an original once, however many ranks have it', async () => {
