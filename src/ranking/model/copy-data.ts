@@ -1,3 +1,4 @@
+import { youtubeVideoId } from '../../bridge/video-links';
 import { koreanSlips } from '../../language/subtitle-translation-data';
 import { topicSourceLanguage } from '../../language/topic-translation';
 import { titleOfVideoFile } from '../../model/export-media';
@@ -93,7 +94,8 @@ export function beginTexts(row: RankingRow, sourceName: string, title: string): 
 }
 
 /** Whether the row's file is one that the creator has chosen, and not the original of its link. */
-const isChosenFile = ({ sourceId }: RankingRow) => sourceId !== '' && !sourceId.startsWith('youtube:');
+const isChosenFile = ({ sourceId, youtubeUrl }: RankingRow) =>
+  sourceId !== '' && !sourceId.startsWith(`youtube:${youtubeVideoId(youtubeUrl)}`);
 
 /** The title of the video that a row links to, which holds for whatever file is chosen; nothing when a file has given it. */
 export function linkedTitle(row: RankingRow): string {
