@@ -50,13 +50,12 @@ test('a server that is away stops production before it changes the draft, and wh
   await page.click('[data-rank-action="produce"]');
   await page.waitForSelector('.rank-progress:has-text("AI 추천 없이 영상 만들기")');
 
-  const home = page.locator('.bottom-nav [data-nav="home"]');
-  await home.click();
+  await page.click('.bottom-nav [data-action="create"]');
   await page.click('[data-leave="false"]');
   await page.evaluate(() => window.kovimbraBack());
   await page.click('[data-leave="false"]');
   await page.waitForSelector('.rank-progress:has-text("영상 만들기")');
-  await home.click();
+  await page.click('.bottom-nav [data-nav="home"]');
   await page.click('[data-leave="true"]');
   await page.waitForSelector('body[data-page="home"]');
 });

@@ -5,7 +5,6 @@ import {
   deleteNativeVideo,
   listNativeVideos,
   nativeVideoSource,
-  nativeVideoThumbnail,
   type SaveOptions,
   saveNativeFile,
   saveNativeFileToFolder,
@@ -48,8 +47,7 @@ export async function saveOutput(
 }
 
 async function saveOnPhone(file: Blob, name: string, { exportId, ...options }: OutputOptions): Promise<SavedOutput> {
-  // Only a video that is there has a picture.
-  const isThere = exportId && (await nativeVideoThumbnail(exportId).catch(() => undefined));
+  const isThere = exportId && (await isVideoSaved(exportId).catch(() => false));
   const media: ExportMediaRef = isThere
     ? { kind: 'export', id: exportId, name }
     : await saveNativeFile(file, name, options);
@@ -138,6 +136,17 @@ export async function listSavedVideos(page: { offset?: number; limit?: number } 
 }
 
 const wholeNumber = (value: unknown) => (Number.isFinite(Number(value)) ? Math.floor(Number(value)) : 0);
+
+/** Whether a finished video is still there: it can be deleted in the library, and on a phone beside the app. */
+export async function isVideoSaved(id: string): Promise<boolean> {
+  for (let offset = 0, hasMore = true; hasMore; ) {
+    const page = await listSavedVideos({ offset, limit: 50 });
+    if (page.videos.some(video => String(video.id) === id)) return true;
+    hasMore = page.hasMore && page.nextOffset > offset;
+    offset = page.nextOffset;
+  }
+  return false;
+}
 
 export async function deleteSavedVideo(id: string): Promise<{ deleted: true }> {
   if (isNative()) await deleteNativeVideo(id);

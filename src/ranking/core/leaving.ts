@@ -2,10 +2,7 @@ import { onAbort } from '../../shared/abort';
 import { html } from '../../shared/html';
 import { openStudioDialog } from './dialog';
 import { stop } from './stage';
-import type { Studio } from './state';
-
-/** The controls around the studio that lead to another page. */
-const WAYS_OUT = 'a[href^="#"], [data-route], [data-flow-jump], [data-action="nav-back"]';
+import { bringIntoView, type Studio } from './state';
 
 const question = html`
   <h2 tabindex="-1" autofocus>아직 작업하고 있어요</h2>
@@ -17,39 +14,37 @@ const question = html`
 
 /**
  * Asks before the creator leaves while `work` runs, since it would end with the page. The browser's own question would
- * hold up a recording, so it stands only before what nothing else can catch: a reload, and closing the tab. `block` is
- * the open dialog of the work, which the app's way back asks to close first.
+ * hold up a recording, so it stands only before what nothing else can catch: a reload, and closing the tab.
  */
-export function askBeforeLeaving(studio: Studio, block: HTMLDialogElement, work: AbortController): void {
+export function askBeforeLeaving(studio: Studio, work: AbortController): void {
   const { signal } = work;
-  const ask = (leave: () => void) => {
-    const { close, onPress } = openStudioDialog(studio, 'rank-leaving', '작업 중 나가기', question);
+  /** Where the creator wants to go, while the question is open. */
+  let leave: (() => void) | undefined;
+  const ask = () => {
+    const { signal: answered, close, onPress } = openStudioDialog(studio, 'rank-leaving', '작업 중 나가기', question);
     onAbort(signal, close);
+    onAbort(answered, () => {
+      leave = undefined;
+      // Some ways out have scrolled to the top already.
+      bringIntoView(studio, '.rank-progress', 'center');
+    });
     onPress(({ dataset }) => {
+      const goOn = leave;
       close();
       if (dataset.leave !== 'true') return;
       work.abort();
       stop(studio);
-      leave();
+      goOn?.();
     });
   };
   window.addEventListener('beforeunload', event => event.preventDefault(), { signal });
   window.addEventListener(
-    'click',
-    event => {
-      const way = event.target instanceof Element ? event.target.closest<HTMLElement>(WAYS_OUT) : undefined;
-      if (!way || studio.host.contains(way)) return;
-      event.preventDefault();
-      event.stopPropagation();
-      ask(() => way.click());
-    },
-    { signal, capture: true },
-  );
-  block.addEventListener(
-    'cancel',
+    'page-leave',
     event => {
       event.preventDefault();
-      ask(() => history.back());
+      const isAsked = leave !== undefined;
+      leave = event.detail;
+      if (!isAsked) ask();
     },
     { signal },
   );

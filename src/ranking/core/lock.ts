@@ -53,7 +53,7 @@ export function runJob<Result>(
   { label, cancelLabel, importing }: JobOptions,
   work: (job: Job) => Promise<Result>,
 ): Promise<Result> {
-  const block = partOf<HTMLDialogElement>(studio.host, '.rank-progress');
+  const block = partOf(studio.host, '.rank-progress');
   const button = partOf(block, 'button');
   const controller = followAbort(studio.signal);
   const { signal } = controller;
@@ -74,8 +74,8 @@ export function runJob<Result>(
   return whileLocked(studio, async () => {
     job.report(label, 0);
     button.textContent = cancelLabel;
-    block.show();
-    askBeforeLeaving(studio, block, controller);
+    block.hidden = false;
+    askBeforeLeaving(studio, controller);
     onAbort(signal, keepScreenOn());
     button.focus({ preventScroll: true });
     bringIntoView(studio, '.rank-progress', 'center');
@@ -87,7 +87,7 @@ export function runJob<Result>(
       studio.importing = false;
       button.blur();
       button.textContent = '만들기 취소';
-      block.close();
+      block.hidden = true;
     }
   });
 }

@@ -1,5 +1,6 @@
-import { saveOutput } from '../../bridge/output';
+import { isVideoSaved, saveOutput } from '../../bridge/output';
 import { createReceipts, type SaveOutcome } from '../../bridge/receipts';
+import { exportIdOf } from '../../model/export-media';
 import type { RankingOutput } from '../model/project-data';
 import { rankingRecordOutput } from '../store/ranking-store';
 import { queueSave } from './autosave';
@@ -41,10 +42,26 @@ export async function followSave(
   return outcome;
 }
 
-/** Follows a save of the current output that an earlier visit or another draft has left running. */
+/**
+ * Follows a save of the current output that an earlier visit or another draft has left running. What was saved earlier
+ * may have been deleted since.
+ */
 export function observeOutputSave(studio: Studio): void {
   const save = studio.output && pendingRankingSave(studio.output.id);
   if (save) void followSave(studio, save);
+  else void noticeDeletion(studio);
+}
+
+/** Offers to save the current output again when its file has been deleted. Where nobody can tell, it counts as saved. */
+export async function noticeDeletion(studio: Studio): Promise<void> {
+  const { output } = studio;
+  const id = output?.saved && exportIdOf(output.media);
+  if (!id || (await isVideoSaved(id).catch(() => true))) return;
+  if (isDisposed(studio) || studio.output !== output) return;
+  // A new request, since that of the deleted file has been answered.
+  const { saved, media, savedMessage, exportRequestId, ...unsaved } = output;
+  studio.output = unsaved;
+  studio.paint();
 }
 
 /** Saves the current output, also while the draft can't be stored: on a full device the file is all there is. */

@@ -1,12 +1,15 @@
+import { youtubeVideoId } from '../../bridge/video-links';
 import { koreanSlips } from '../../language/subtitle-translation-data';
 import { topicSourceLanguage } from '../../language/topic-translation';
+import { titleOfVideoFile } from '../../model/export-media';
 import type { RankingCopyRow, RankingCopyScene } from '../../model/planning';
 import type { TranslationTarget } from '../../model/translation';
 import { emoji } from '../../shared/emoji';
 import { cutText, withoutExtension } from '../../shared/text';
 import { LONGEST_LABEL, type RankingProject, type RankingRow, selectedRankingRows } from './project-data';
 
-// The titles and descriptions that a language model writes for the scenes. What the creator has typed stays.
+// The titles and descriptions of the scenes: from their videos, or written by a language model. What the creator has
+// typed stays.
 
 /** The longest source title that a model is given. */
 const LONGEST_SOURCE_TITLE = 500;
@@ -19,8 +22,33 @@ const DEVICE_WORDS = [
 const deviceName = new RegExp(`^(?=.*\\d)(?:\\P{L}|(?<!\\p{L})(?:${DEVICE_WORDS})(?!\\p{L}))+$`, 'iu');
 const endsInUuid = /[\da-f]{8}-(?:[\da-f]{4}-){3}[\da-f]{12}$/i;
 
-/** Whether a device has given the name, so that it tells nothing about the video. */
-const isDeviceName = (name: string) => [deviceName, endsInUuid].some(pattern => pattern.test(withoutExtension(name)));
+/** The titles of scenes whose videos have none. */
+export const TITLES_BY_RULE: [string, ...string[]] = [
+  '기억에 남는 명장면',
+  '다시 보고 싶은 순간',
+  '시선을 끄는 최고의 장면',
+  '하이라이트 포인트',
+  '인상 깊은 명장면',
+  '눈을 뗄 수 없는 순간',
+  '놓치면 아쉬운 장면',
+  '숨은 디테일의 장면',
+  '화제의 하이라이트',
+  '모두가 감탄한 순간',
+];
+
+/** Whether a title tells something about its video. The name that a device has given the file tells nothing. */
+function isTelling(title = ''): boolean {
+  const name = titleOfVideoFile(title);
+  const isMadeUp = TITLES_BY_RULE.includes(name) || [deviceName, endsInUuid].some(pattern => pattern.test(name));
+  return name.trim() !== '' && !isMadeUp;
+}
+
+/** The title that the name of its video gives a row; one by rule, which no other row has, where the name tells nothing. */
+export function titleFrom(name: string, row: RankingRow, { rows }: RankingProject): string {
+  if (isTelling(name)) return cutText(titleOfVideoFile(name), LONGEST_LABEL);
+  const isFree = (title: string) => rows.every(other => other === row || other.label !== title);
+  return TITLES_BY_RULE.find(isFree) ?? TITLES_BY_RULE[0];
+}
 
 /** A key that changes when a scene is added, removed, ranked anew or swapped for another video. */
 export function rankingCopyKey(project: RankingProject): string {
@@ -48,19 +76,47 @@ function isOwnNote(row: RankingRow): boolean {
   return Boolean(row.note) && !/추천\s*장면$/.test(row.note) && row.note !== givenTexts(row).note;
 }
 
+/**
+ * Begins the texts of a row anew for another video of this name and title. What the studio has written about the one
+ * before goes; what the creator has typed stays.
+ */
+export function beginTexts(row: RankingRow, sourceName: string, title: string): void {
+  const keepsLabel = isOwnLabel(row);
+  if (row.note === givenTexts(row).note) {
+    row.note = '';
+    delete row.captionOrigin;
+  }
+  if (!keepsLabel) row.label = title;
+  row.given = keepsLabel ? {} : { label: title };
+  row.sourceName = sourceName;
+  delete row.originalLabel;
+  delete row.originalNote;
+}
+
+/** Whether the row's file is one that the creator has chosen, and not the original of its link. */
+const isChosenFile = ({ sourceId, youtubeUrl }: RankingRow) =>
+  sourceId !== '' && !sourceId.startsWith(`youtube:${youtubeVideoId(youtubeUrl)}`);
+
+/** The title of the video that a row links to, which holds for whatever file is chosen; nothing when a file has given it. */
+export function linkedTitle(row: RankingRow): string {
+  const title = row.originalLabel ?? row.label;
+  const isOfFile = isChosenFile(row) && title === cutText(titleOfVideoFile(row.sourceName), LONGEST_LABEL);
+  return row.youtubeUrl && isTelling(title) && !isOfFile ? title : '';
+}
+
 /** What tells most about a row's video; nothing when only a camera has named it. */
 function sourceTitle(row: RankingRow): string {
   const names = [row.sourceName, isOwnLabel(row) ? row.label : row.originalLabel, row.label];
-  return cutText(names.find(name => name?.trim() && !isDeviceName(name)) ?? '', LONGEST_SOURCE_TITLE);
+  const linked = isChosenFile(row) && linkedTitle(row);
+  return linked || cutText(names.find(isTelling) ?? '', LONGEST_SOURCE_TITLE);
 }
 
 /** The scenes that a model can write for: each has a title to go by, and a text that isn't the creator's own. */
-export function rankingCopyRows(project: RankingProject): RankingCopyRow[] {
-  return selectedRankingRows(project)
-    .filter(row => !(isOwnLabel(row) && isOwnNote(row)))
-    .map(row => ({ rank: row.rank, sourceTitle: sourceTitle(row) }))
-    .filter(({ sourceTitle }) => sourceTitle);
-}
+const rowsForCopy = (project: RankingProject): RankingRow[] =>
+  selectedRankingRows(project).filter(row => !(isOwnLabel(row) && isOwnNote(row)) && sourceTitle(row));
+
+export const rankingCopyRows = (project: RankingProject): RankingCopyRow[] =>
+  rowsForCopy(project).map(row => ({ rank: row.rank, sourceTitle: sourceTitle(row) }));
 
 /** The language in which the scenes' copy is to be: that of the video, or of its title when it isn't translated. */
 export function rankingCopyLanguage({
@@ -84,10 +140,8 @@ export function hasForeignCopy(project: RankingProject): boolean {
 export function needsRankingCopy(project: RankingProject): boolean {
   if (!takesCopy(project)) return false;
   if (project.sceneCopy?.sourceKey !== rankingCopyKey(project) || hasForeignCopy(project)) return true;
-  return selectedRankingRows(project).some(
-    row =>
-      row.originalLabel !== undefined && !isOwnLabel(row) && (emoji.test(row.label) || koreanSlips.test(row.label)),
-  );
+  const isSpoilt = (row: RankingRow) => !isOwnLabel(row) && (emoji.test(row.label) || koreanSlips.test(row.label));
+  return rowsForCopy(project).some(row => row.originalLabel === undefined || isSpoilt(row));
 }
 
 /** A copy of the ranking with the written scenes in it. */

@@ -4,6 +4,7 @@ import type { OutputLanguage } from '../../model/translation';
 import { japaneseScript } from '../../shared/script-classes';
 import { cutText } from '../../shared/text';
 import { LONGEST_SECONDS, tenthBelow } from '../../timeline/times';
+import { beginTexts, TITLES_BY_RULE, titleFrom } from './copy-data';
 import {
   LONGEST_LABEL,
   LONGEST_TITLE,
@@ -28,19 +29,6 @@ const STOP_WORDS = new Set(
     ' ',
   ),
 );
-
-const FALLBACK_TITLES = [
-  '기억에 남는 명장면',
-  '다시 보고 싶은 순간',
-  '시선을 끄는 최고의 장면',
-  '하이라이트 포인트',
-  '인상 깊은 명장면',
-  '눈을 뗄 수 없는 순간',
-  '놓치면 아쉬운 장면',
-  '숨은 디테일의 장면',
-  '화제의 하이라이트',
-  '모두가 감탄한 순간',
-];
 
 const KEPT_SETTINGS = [
   'title',
@@ -132,9 +120,9 @@ export function autoPopulateRanking(
   for (const [index, row] of rankingRows(filled).entries()) {
     if (chosen.includes(row)) continue;
     const candidate = best.shift();
-    if (candidate) fillRow(row, candidate, project.budget / project.count);
+    if (candidate) fillRow(filled, row, candidate);
     else if (fillFallbackTitles) {
-      row.label ||= cutText(`${subject} ${FALLBACK_TITLES[index % FALLBACK_TITLES.length]}`.trim(), LONGEST_LABEL);
+      row.label ||= cutText(`${subject} ${TITLES_BY_RULE[index % TITLES_BY_RULE.length]}`.trim(), LONGEST_LABEL);
     }
   }
   return filled;
@@ -175,18 +163,12 @@ function bestFirst(
   return scored.map(({ candidate }) => candidate);
 }
 
-/** `share` is the seconds of the budget that a stored source without a range of its own may take. */
-function fillRow(row: RankingRow, candidate: RankingCandidate, share: number): void {
+function fillRow(project: RankingProject, row: RankingRow, candidate: RankingCandidate): void {
   const { id, url, title = '', sourceId, sourceName, duration = 0, start = 0, end } = candidate;
-  const label = cutText(title, LONGEST_LABEL);
-  Object.assign(row, {
-    label,
-    given: { label },
-    note: '',
-    catalogDuration: Math.max(0, duration),
-    sourceName: sourceName || title,
-  });
+  beginTexts(row, sourceName || title, titleFrom(title, row, project));
+  row.catalogDuration = Math.max(0, duration);
   if (sourceId) {
+    const share = project.budget / project.count;
     Object.assign(row, {
       sourceId,
       duration,

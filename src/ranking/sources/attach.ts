@@ -3,13 +3,11 @@ import { SOUND_UNREADABLE } from '../../render/recording/source-check';
 import { inspectSource, type SourceFacts } from '../../render/recording/source-player';
 import { throwIfAborted } from '../../shared/abort';
 import { codeOf } from '../../shared/coded-error';
-import { cutText, withoutExtension } from '../../shared/text';
 import { LONGEST_SECONDS, tenthBelow } from '../../timeline/times';
 import { changedVisibly } from '../core/edits';
 import { stop } from '../core/stage';
 import { activeRow, isOnProject, rowWithId, type Studio } from '../core/state';
-import { givenTexts, isOwnLabel } from '../model/copy-data';
-import { LONGEST_LABEL } from '../model/project-data';
+import { beginTexts, linkedTitle, titleFrom } from '../model/copy-data';
 import { RANKING_SHORT_MAX_SECONDS } from '../model/summary-data';
 import { rankingSaveSource } from '../store/ranking-store';
 
@@ -72,25 +70,22 @@ export async function attach(studio: Studio, file: Blob, name: string, options: 
   const row = findRow();
   if (!row) return;
 
-  // A label that is only the name of the file before follows the new one.
-  const isNamed = !row.label || (row.sourceId !== '' && row.originalLabel === undefined && !isOwnLabel(row));
+  // The same file may only have been fetched anew.
+  if (row.sourceId !== key || !row.label) {
+    beginTexts(row, name, linkedTitle(row) || titleFrom(name, row, studio.project));
+  }
   const { shortSourcesOnly, budget, count } = studio.project;
   const start = Math.max(0, options.start ?? 0);
   const length = Math.min(options.endLimit ?? budget / count, LONGEST_SECONDS);
   const end = shortSourcesOnly ? duration : tenthBelow(Math.min(duration, start + length));
   Object.assign(row, {
     sourceId: key,
-    sourceName: name,
     duration,
     sourceWidth: width,
     sourceHeight: height,
     start,
     end,
   });
-  if (isNamed) {
-    row.label = cutText(withoutExtension(name), LONGEST_LABEL);
-    row.given = { ...givenTexts(row), label: row.label };
-  }
   changedVisibly(studio);
   if (soundUnreadable) studio.context.toast(SOUND_UNREADABLE);
 }

@@ -16,7 +16,8 @@ test('a better copy takes along the scene edit, the speech, the review and the A
     key: rankingEndingKey(row),
     status: 'complete' as const,
   }));
-  const project = applyRankingCopy(createEndingRanking(first, reviews), [], 'ko');
+  const scenes = [1, 2].map(rank => ({ rank, title: '제목', description: '설명' }));
+  const project = applyRankingCopy(createEndingRanking(first, reviews), scenes, 'ko');
   const row = rowOf(project, 1);
   const cache = { language: 'english', engine: RANKING_SPEECH_ENGINE, complete: true, processedUntil: 10 } as const;
   Object.assign(row, { spokenCues: [], speechEmpty: true });

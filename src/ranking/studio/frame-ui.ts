@@ -57,11 +57,11 @@ const previewColumn = () => html`
     ${liveControls}
     <div class="button-line rank-large"></div>
     <div class="rank-health" aria-live="polite"></div>
-    <dialog class="progress-block rank-progress" aria-label="진행 상황">
+    <section class="progress-block rank-progress" aria-label="진행 상황" hidden>
       <p class="status" role="status">영상 만들기 0%</p>
       <progress max="1" value="0" aria-label="진행 상황"></progress>
       ${actionButton('cancel', '만들기 취소')}
-    </dialog>
+    </section>
     ${actionButton('render', html`쇼츠 베스트 컷 영상 만들기${icon('arrow')}`, { look: 'wide' })}
     <p class="hint">원본·미리보기·영상 만들기는 이 기기에서.<br>빈 순위는 건너뛰고 연결한 장면만 이어집니다.</p>
     <div class="inset stack rank-result"></div>

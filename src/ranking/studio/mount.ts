@@ -8,7 +8,7 @@ import { partOf, setMarkup } from '../../shared/html';
 import { icon } from '../../shared/icons';
 import { claim } from '../../shared/window-lock';
 import { flushSaves, readDrafts, SAVING, saveWithHistory } from '../core/autosave';
-import { observeOutputSave } from '../core/output-save';
+import { noticeDeletion, observeOutputSave } from '../core/output-save';
 import { type OpenedProject, openProject } from '../core/recovery';
 import {
   closeViewers,
@@ -155,7 +155,7 @@ function listenToPage(studio: Studio): void {
   document.addEventListener(
     'visibilitychange',
     () => {
-      if (!document.hidden) return;
+      if (!document.hidden) return void noticeDeletion(studio);
       if (!isBusy(studio)) stop(studio);
       void flushSaves(studio);
     },

@@ -16,7 +16,7 @@ import {
 } from '../core/state';
 import { findClip } from '../finder/finder-ui';
 import { handleAutoPopulate } from '../finder/topic-ui';
-import { givenTexts } from '../model/copy-data';
+import { beginTexts, givenTexts } from '../model/copy-data';
 import { type RankingProject, rankingAddRow, rankingRemoveRow } from '../model/project-data';
 import { dropOutgrownCuts, ownScene } from '../model/scene-edit-data';
 import { attach } from '../sources/attach';
@@ -111,6 +111,7 @@ function typeLink(studio: Studio, { value }: HTMLInputElement): void {
   const videoId = youtubeVideoId(value);
   if (videoId && videoId !== youtubeVideoId(row.youtubeUrl)) {
     clearRowVideo(row);
+    beginTexts(row, '', '');
     delete row.catalogDuration;
   }
   row.youtubeUrl = value;

@@ -1,8 +1,11 @@
 import { beforeEach, expect, test, vi } from 'vitest';
+import { dropVideo, keepVideo } from '../../bridge/exports-store';
 import { shortLink } from '../../bridge/video-links';
-import { newRanking } from '../model/project-data';
-import { editScene, rankingOf } from '../model/testing';
+import { rankingCopyRows } from '../model/copy-data';
+import { newRanking, type RankingRow } from '../model/project-data';
+import { editScene, outputOf, rankingOf } from '../model/testing';
 import { loadClip, sceneOf } from '../player/testing';
+import { rankingSaveOutput } from '../store/ranking-store';
 import { openStudio, shortVideo, storeClips } from './testing';
 
 beforeEach(() => localStorage.clear());
@@ -32,6 +35,38 @@ test.each([
   );
   expect((await studio.stored()).rows[0]).toMatchObject(row);
   expect(studio.text('.rank-error')).toBe(error);
+});
+
+const written = {
+  ...{ sourceName: '바다.mp4', originalLabel: '바다', originalNote: '' },
+  ...{ label: '푸른 바다', note: '파도가 쳐요', given: { label: '푸른 바다', note: '파도가 쳐요' } },
+};
+const linked = { label: '첫눈을 본 강아지', sourceName: '첫눈을 본 강아지', youtubeUrl: shortLink('aaaaaaaaaaa') };
+
+test.each<[string, Partial<RankingRow>, string[], string, string]>([
+  ['a file name', { sourceId: 'red', sourceName: '바다.mp4', label: '바다' }, ['산'], '산', ''],
+  ['AI copy', { ...written, sourceId: 'red' }, ['IMG_1', 'IMG_2'], '기억에 남는 명장면', ''],
+  ['typed texts', { ...written, sourceId: 'red', label: '내 제목', note: '내 설명' }, ['산'], '내 제목', '내 설명'],
+  ['the title of a linked video', linked, ['산', 'IMG_1', '바다'], '첫눈을 본 강아지', ''],
+  [
+    'AI copy of a linked video',
+    { ...linked, ...written, originalLabel: '첫눈을 본 강아지' },
+    ['산'],
+    '첫눈을 본 강아지',
+    '',
+  ],
+  ['no title beside a link', { youtubeUrl: linked.youtubeUrl, label: '' }, ['바다', '산'], '산', ''],
+])('another file comes to a scene with %s', async (_, fields, names, label, note) => {
+  const studio = await openStudio(rankingOf([{ sourceId: '', ...fields }]));
+  const clip = await loadClip('red');
+  for (const name of names) {
+    chooseFile(studio.find('.rank-file'), new File([clip], `${name}.mp4`, { type: 'video/mp4' }));
+    await expect.poll(() => studio.text('.rank-original')).toContain(`${name}.mp4`);
+  }
+  const project = await studio.stored();
+  expect(project.rows[0]).toMatchObject({ label, note });
+  // A model is asked about this video, and not about the one before.
+  expect(JSON.stringify(rankingCopyRows(project))).not.toContain('바다');
 });
 
 test('a count above the rows adds rows, and the link of another video drops the file and its length', async () => {
@@ -141,6 +176,18 @@ test('a range that is typed beyond the cuts of the editor drops them, and one in
   expect((await studio.stored()).rows[0]?.sceneEdit).not.toHaveProperty('cuts');
 });
 
+test('a finished video is saved until it is deleted, and can then be saved again', async () => {
+  const output = { ...outputOf(newRanking(), 'kept'), saved: true };
+  const { name, blob } = output;
+  await keepVideo({ id: 'kept', name, blob, size: blob.size, createdAt: 0 });
+  await rankingSaveOutput(output.snapshot, output);
+  const studio = await openStudio({ ...output.snapshot, outputId: output.id });
+  await expect.poll(() => studio.text('.rank-result')).toContain('✓ 기기에 파일 저장됨');
+  await dropVideo('kept');
+  document.dispatchEvent(new Event('visibilitychange'));
+  await expect.poll(() => studio.text('[data-rank-action="save"]')).toBe('기기에 파일 저장');
+});
+
 test('the picker offers an original once, however many ranks have it', async () => {
   const rows = ['project:kept', 'project:kept', 'file', 'file'].map(sourceId => ({ sourceId, sourceName: sourceId }));
   const listOriginals = async () => [{ id: 'kept', title: '보관' }];
@@ -154,7 +201,8 @@ test('the picker offers an original once, however many ranks have it', async () 
 test('the finder fills rank after rank, adds one at the end, and follows undo', async () => {
   const catalog = [shortVideo(1), shortVideo(2), shortVideo(3, { duration: 31 })];
   await storeClips('red');
-  const studio = await openStudio(rankingOf([sceneOf('red', 0, 4)], { count: 2 }), { allCatalog: async () => catalog });
+  const scene = { ...sceneOf('red', 0, 4), sourceName: '장면 1.mp4' };
+  const studio = await openStudio(rankingOf([scene], { count: 2 }), { allCatalog: async () => catalog });
   studio.press('find');
   await expect.poll(() => studio.text('.rank-finder [role="status"]')).toBe('30초 이하 최근 영상 2개');
   for (const { id } of catalog.slice(0, 2)) studio.find(`[data-finder-id="${id}"]`).click();

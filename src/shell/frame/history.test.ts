@@ -1,6 +1,6 @@
 import { beforeEach, expect, test } from 'vitest';
 import { html } from '../../shared/html';
-import { goBack } from './history';
+import { goBack, navigate } from './history';
 import { addPage } from './routes';
 import { state } from './state';
 import { arrivalAt, testFrame } from './testing';
@@ -52,6 +52,26 @@ test('what was open comes back with its view, also on the same route, and the ne
     'saved links, editor film text',
     'home, batch job, editor clip caption',
   ]);
+});
+
+test('work that would end with its page is asked on every way out, and the way back stays whole', async () => {
+  await visit('saved');
+  await visit('upload');
+  const work = new AbortController();
+  const ways: (() => void)[] = [];
+  window.addEventListener('page-leave', event => ways.push(event.detail) && event.preventDefault(), work);
+  navigate('upload');
+  expect(ways).toHaveLength(0);
+  const attempts = [() => navigate('home'), goBack, () => history.back()];
+  for (const [index, attempt] of attempts.entries()) {
+    attempt();
+    await expect.poll(() => [ways.length, location.hash]).toEqual([index + 1, '#upload']);
+    expect(main.textContent).toBe('upload');
+  }
+  work.abort();
+  ways.at(-1)?.();
+  await arrivalAt('saved');
+  expect(await wayBack()).toEqual(['home']);
 });
 
 test('a page that fills late gets its scroll position when it is long enough', async () => {

@@ -1,4 +1,5 @@
 import type { EditorTab, PageTabs, Route } from '../../model/navigation';
+import { canLeavePage } from '../../shared/leaving';
 import type { NavigateOptions } from '../../shared/room';
 import { enterPlace, routeBehind, startPlaces } from './browser-history';
 import { topOpenDialog } from './dialog-order';
@@ -53,9 +54,12 @@ function pushRouteHistory(snapshot = captureNavSnapshot()): void {
  * Goes to a view and closes the sheet. The view that is left is remembered once, with its sheets, when the new one is
  * another or when something is to reopen over it.
  */
-export function navigate(name: Route, { tabs, returnTo = {}, remount }: NavigateOptions = {}): void {
+export function navigate(name: Route, options: NavigateOptions = {}): void {
+  const { tabs, returnTo = {}, remount } = options;
   const route = routeNamed(name);
   const isOtherView = !isSameNavView(currentView(), { ...state.tabs, ...tabs, route });
+  const endsVisit = route !== state.route || (remount ?? isOtherView);
+  if (endsVisit && !canLeavePage(() => navigate(name, options))) return;
   closeSheet();
   if (isOtherView || hasOverlays(returnTo)) pushRouteHistory(captureNavSnapshot(returnTo));
   Object.assign(state.tabs, tabs);
@@ -129,13 +133,13 @@ const isStepBack = (snapshot: NavSnapshot) => hasOverlays(snapshot) || !isSameNa
 
 /** One step back; false when nothing is left to go back to. */
 export function goBack(): boolean {
-  for (let snapshot = state.routeHistory.pop(); snapshot; snapshot = state.routeHistory.pop()) {
-    if (!isStepBack(snapshot)) continue;
-    updateNavBackVisibility();
-    return restoreNavSnapshot(snapshot);
-  }
+  const index = state.routeHistory.findLastIndex(isStepBack);
+  const home: NavSnapshot | undefined = state.route === 'home' ? undefined : { route: 'home', scrollY: 0 };
+  const snapshot = state.routeHistory[index] ?? home;
+  if (snapshot && !isSameNavView(snapshot, currentView()) && !canLeavePage(goBack)) return true;
+  state.routeHistory = state.routeHistory.slice(0, Math.max(0, index));
   updateNavBackVisibility();
-  return state.route !== 'home' && restoreNavSnapshot({ route: 'home', scrollY: 0 });
+  return restoreNavSnapshot(snapshot);
 }
 
 /**
@@ -154,6 +158,13 @@ export function stepBackToEditor(projectId: string): EditorTab | undefined {
 function onFragmentChange(): void {
   const next = routeInLocation();
   const wentBack = enterPlace(state.route);
+  const isOwn = state.suppressHistoryPush || next === state.route;
+  if (!isOwn && !canLeavePage(() => (wentBack ? history.back() : navigate(next)))) {
+    // The browser has gone there already: the page that stays comes after it.
+    history.pushState(undefined, '', `#${state.route}`);
+    enterPlace(next);
+    return;
+  }
   // The browser's own back button: what the app remembers of that view comes back with it.
   if (wentBack && !state.pendingRestoreSnapshot) restoreLatest(next);
   if (!state.suppressHistoryPush && next !== state.route) pushRouteHistory();
