@@ -130,6 +130,22 @@ test('a line is cut out with its sound, comes back whole, and both can be undone
   expect(clipOf(editor)).toEqual([10, 40, undefined]);
 });
 
+test('a line comes back alone: a short one beside it stays out', () => {
+  const editorTranscript = [line(10, 14), line(14.1, 14.5), line(14.6, 18), line(18.1, 18.5), line(18.6, 39)];
+  const { editor, press } = listing({}, { editorTranscript });
+  for (const start of [14.1, 18.1, 14.6]) press(start, 'cut');
+  expect(textsOf(editor)).toEqual(['10초', '18.6초']);
+  press(14.6, 'restore');
+  expect(textsOf(editor)).toEqual(['10초', '14.6초', '18.6초']);
+  expect(clipOf(editor)[2]).toEqual([
+    [10, 14.1],
+    [14.5, 18.1],
+    [18.6, 40],
+  ]);
+  for (const start of [14.1, 18.1]) press(start, 'restore');
+  expect(clipOf(editor)).toEqual([10, 40, undefined]);
+});
+
 test('a line that goes on behind a cut is cut out on both sides of it', () => {
   const { editor, press } = listing({ cuts: spans([10, 16], [18, 40]) });
   press(15, 'cut');
