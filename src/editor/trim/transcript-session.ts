@@ -9,7 +9,7 @@ import { cutOutTrimRange, restoreCutOutRange } from '../../timeline/trim-range';
 import { leaveCollectedRange, setCorrectedLines } from '../cards/apply-card';
 import { ensureWaveRecCopy } from '../cards/card-copy';
 import { chooseCard, clipCard, hideSubtitles } from '../cards/card-list';
-import { fitCards, keptAfterMove, setSubtitles } from '../cards/clip-edits';
+import { fitCards, keptAfterMove, setSubtitles, showsLines } from '../cards/clip-edits';
 import { changed, repaint } from '../core/changed';
 import type { EditorState } from '../core/state';
 import { trimStep } from '../core/trim-step';
@@ -190,7 +190,7 @@ function cutLine(editor: EditorState, lines: TranscriptLine[], line: TranscriptL
   };
   const result = cutOutTrimRange(withBlips(span, kept, others), duration, kept);
   trimStep(editor, () => {
-    p.autoSubtitles = true;
+    p.autoSubtitles = showsLines(p);
     reshape(editor, result, lines);
   });
   editor.seekStage(span.end < p.end - 0.05 ? span.end : p.start);

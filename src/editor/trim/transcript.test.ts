@@ -240,6 +240,13 @@ test('a corrected line comes back corrected, with what stands in its brackets', 
   expect(textsOf(editor)).toEqual(['10초', '[2단계] 12초', '15초', '20.2초']);
 });
 
+test.each(['hide', 'cut'])('a caption that was typed in place of the subtitles outlives the tool "%s"', tool => {
+  const { editor, press } = listing({ caption: '고정 자막', autoSubtitles: false, subtitleCues: speech.slice(0, 4) });
+  press(12, tool);
+  expect(editor.history.past).toHaveLength(1);
+  expect(editor.p.autoSubtitles).toBe(false);
+});
+
 test('corrections stay when the clip changes, and in its card', () => {
   const card = {
     start: 10,
