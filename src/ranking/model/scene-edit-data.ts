@@ -3,8 +3,10 @@ import { displayTextProject } from '../../language/display-projection';
 import { hasOwnScene } from '../../language/display-texts';
 import type { Project } from '../../model/project';
 import type { KeptSegment } from '../../model/ranges';
+import type { SubtitleCue } from '../../model/transcript';
 import type { DisplayProjection } from '../../model/translation';
 import { isRecord } from '../../shared/text';
+import { isHeard, withOlderLines } from '../../timeline/kept-time';
 import { clamp, HAIR, LONGEST_SECONDS, thousandth } from '../../timeline/times';
 import { givenTexts } from './copy-data';
 import type { RankingProject, RankingRow, SceneEdit } from './project-data';
@@ -100,15 +102,27 @@ export function rankingSceneCuts(row: RankingRow): KeptSegment[] {
 
 /**
  * Drops the cuts of the row's edit when its range has been set beyond them, or between two: they would leave nothing of
- * what was asked for. Tells whether it did.
+ * what was asked for. The subtitles of what plays again come back too. Tells whether it did.
  */
 export function dropOutgrownCuts(row: RankingRow, bound: 'start' | 'end'): boolean {
   const scene = ownScene(row);
   if (!scene?.cuts?.length || !(row.end > row.start)) return false;
   const isBeyond = scene.cuts.every(cut => (bound === 'start' ? row.start < cut.start : row.end > cut.end));
   if (!isBeyond && rankingSceneCuts(row).length) return false;
+  if (scene.autoSubtitles) scene.subtitleCues = linesWithoutCuts(scene);
   for (const key of ['cuts', 'autoSilence', 'silenceAnalysis'] as const) delete scene[key];
   return true;
+}
+
+/**
+ * The subtitles, and those of what the cuts had taken out: as the creator had made them last, else as they were
+ * recognised. What the cuts play without a subtitle lacks it on purpose.
+ */
+function linesWithoutCuts({ subtitleCues = [], asrSubtitleCues, trimHistory, cuts = [] }: SceneEdit): SubtitleCue[] {
+  const steps = trimHistory?.past.map(step => step.subtitleCues) ?? [];
+  const known = [asrSubtitleCues, ...steps].reduceRight<SubtitleCue[]>(withOlderLines, subtitleCues);
+  const back = known.filter(line => !subtitleCues.includes(line) && !isHeard(line, cuts));
+  return structuredClone([...subtitleCues, ...back]).sort((a, b) => a.start - b.start);
 }
 
 /** What names the scene that the editor was opened on. */

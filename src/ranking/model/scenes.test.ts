@@ -1,7 +1,13 @@
 import { expect, test } from 'vitest';
 import { applyRankingCopy, needsRankingCopy, rankingCopyRows } from './copy-data';
 import type { RankingProject, RankingRow, SceneEdit } from './project-data';
-import { applyRankingSceneEdit, rankingSceneCuts, rankingSceneProject, sceneEditKey } from './scene-edit-data';
+import {
+  applyRankingSceneEdit,
+  dropOutgrownCuts,
+  rankingSceneCuts,
+  rankingSceneProject,
+  sceneEditKey,
+} from './scene-edit-data';
 import {
   isRankingSoundCue,
   RANKING_SPEECH_ENGINE,
@@ -64,6 +70,23 @@ test('the edit of another source gives nothing', () => {
   editScene(project, 1, { sourceId: 'earlier', cuts: [{ start: 2, end: 3 }] });
   expect(rankingSceneCuts(rowOf(project, 1))).toEqual([{ start: 0, end: 10 }]);
   expect(rankingSceneProject(project, rowOf(project, 1))).toMatchObject({ videoScale: 1, fit: 'cover' });
+});
+
+test('lines that were cut out of a scene come back with their voice; one that was taken out alone does not', () => {
+  const line = (start: number, text: string) => ({ start, end: start + 1, text });
+  const heard = [line(0, '하나'), line(2, '둘'), line(4, '셋'), line(6, '넷')];
+  const corrected = heard.map(cue => (cue.text === '셋' ? line(4, '고친 셋') : cue));
+  const project = rankingOf([{}]);
+  editScene(project, 1, {
+    cuts: [{ start: 0, end: 3.5 }],
+    autoSubtitles: true,
+    subtitleCues: [line(0, '하나')],
+    asrSubtitleCues: heard,
+    trimHistory: { past: [{ start: 0, end: 10, subtitleCues: corrected.slice(0, 3) }], future: [] },
+  });
+  const row = Object.assign(rowOf(project, 1), { end: 9 });
+  expect(dropOutgrownCuts(row, 'end')).toBe(true);
+  expect(row.sceneEdit?.subtitleCues?.map(({ text }) => text)).toEqual(['하나', '고친 셋', '넷']);
 });
 
 test("a scene opens with the speech of its own video, never with that of the row's previous one", () => {
