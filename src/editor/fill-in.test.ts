@@ -169,6 +169,17 @@ test.each<[what: string, clip: Partial<Editable>, step: () => void]>([
   expect(saves).toEqual([]);
 });
 
+test('undo brings the planned commentary of a batch clip back', async () => {
+  const saves = await visit(doneClip, batch);
+  press('[data-trim-step="start:1"]');
+  press('[data-edit="save"]');
+  await expect.poll(() => saves).toHaveLength(1);
+  press('[data-trim="undo"]');
+  await close();
+  const notes = saves.map(({ reinterpretationNote }) => reinterpretationNote);
+  expect(notes).toEqual([expect.not.stringContaining('계획'), doneClip.reinterpretationNote]);
+});
+
 function typeTime(edge: string, time: string): void {
   const field = partOf<HTMLInputElement>(dialog(), `[data-trim-time="${edge}"]`);
   field.value = time;
