@@ -74,6 +74,8 @@ test('edges, moves and views stay within the source and 60 s', () => {
     expect(placeEdge(exact, key, value, 60)).toEqual(exact);
   }
   expect(moveTrim(exact, 3.2, 60)).toEqual(exact);
+  // 1.029 + 60 is a little less than 61.029.
+  expect(trimEdge(span(1.029, 61.029), 'end', 62, 100)).toEqual(span(1.029, 61.029));
   expect(trimEdge(span(0.02, 10), 'start', -1, 60)).toEqual(span(0.02, 10));
   expect(trimEdge(span(10, 70.04), 'end', 70, 100)).toEqual(span(10, 70));
   // 4.35 + 0.1 is a little less than 4.45.

@@ -1,6 +1,6 @@
 import type { KeptSegment, TimeSpan } from '../model/ranges';
 import { totalSeconds } from './kept-time';
-import { clamp, LONGEST_SECONDS, SHORTEST_SECONDS, tenth, thousandth } from './times';
+import { clamp, HAIR, LONGEST_SECONDS, SHORTEST_SECONDS, tenth, thousandth } from './times';
 
 // Times are seconds of the source. No function changes what it is given, and no result ends after `duration`: the
 // last tenth of a source that ends between two tenths is a shorter one.
@@ -30,7 +30,8 @@ export function trimEdge({ start, end }: TimeSpan, key: 'start' | 'end', value: 
       ? [start, Math.max(0, end - LONGEST_SECONDS), end - 0.1]
       : [end, start + 0.1, Math.min(duration, start + LONGEST_SECONDS)];
   const moved = clamp(tenth(value), low, high);
-  return { start, end, [key]: readsAs(moved, time) ? clamp(time, low, high) : moved };
+  const isAllowed = time >= low - HAIR && time <= high + HAIR;
+  return { start, end, [key]: isAllowed && readsAs(moved, time) ? time : moved };
 }
 
 const readsAs = (a: number, b: number) => trimTime(a) === trimTime(b);
@@ -57,9 +58,8 @@ export function moveTrim(range: TimeSpan, start: number, duration: number): Time
   if (!Number.isFinite(start)) return { start: range.start, end: range.end };
   const length = thousandth(Math.min(LONGEST_SECONDS, range.end - range.start));
   const moved = clamp(tenth(start), 0, Math.max(0, duration - length));
-  if (readsAs(moved, range.start)) {
-    return { start: range.start, end: Math.min(range.end, range.start + LONGEST_SECONDS) };
-  }
+  const isAllowed = range.end - range.start <= LONGEST_SECONDS + HAIR;
+  if (isAllowed && readsAs(moved, range.start)) return { start: range.start, end: range.end };
   return { start: moved, end: Math.min(duration, thousandth(moved + length)) };
 }
 
