@@ -141,6 +141,51 @@ test.each<[what: string, project: Editable, context: Partial<EditorContext>]>([
   expect(saves.map(editorRenderKey)).toEqual([editorRenderKey({ ...project, title: '산' })]);
 });
 
+/** Presses an edge of the range, moves it by so many pixels one after another, and lets go. */
+function drag(edge: string, ...moves: number[]): void {
+  const handle = partOf(dialog(), `[data-trim-edge="${edge}"]`);
+  const { left, width } = handle.getBoundingClientRect();
+  const tell = (type: string, by: number) =>
+    handle.dispatchEvent(
+      new PointerEvent(type, { pointerId: 1, isPrimary: true, clientX: left + width / 2 + by, bubbles: true }),
+    );
+  const capture = vi.spyOn(Element.prototype, 'setPointerCapture').mockReturnValue();
+  tell('pointerdown', 0);
+  for (const by of moves) tell('pointermove', by);
+  tell('pointerup', moves.at(-1) ?? 0);
+  capture.mockRestore();
+}
+
+test.each<[what: string, clip: Partial<Editable>, step: () => void]>([
+  ['"−" at the first second', { start: 0 }, () => press('[data-trim-step="start:-1"]')],
+  ['the time that stands there', {}, () => typeTime('end', '14.8')],
+  ['an edge that is held and let go', {}, () => drag('start', 0.01)],
+  ['an edge that is drawn out and back in', {}, () => drag('end', 20, 0)],
+])('a finished batch clip is what it was after %s', async (_, clip, step) => {
+  const saves = await visit({ ...doneClip, ...clip }, batch);
+  step();
+  await pause(400);
+  await close();
+  expect(saves).toEqual([]);
+});
+
+test('undo brings the planned commentary of a batch clip back', async () => {
+  const saves = await visit(doneClip, batch);
+  press('[data-trim-step="start:1"]');
+  press('[data-edit="save"]');
+  await expect.poll(() => saves).toHaveLength(1);
+  press('[data-trim="undo"]');
+  await close();
+  const notes = saves.map(({ reinterpretationNote }) => reinterpretationNote);
+  expect(notes).toEqual([expect.not.stringContaining('계획'), doneClip.reinterpretationNote]);
+});
+
+function typeTime(edge: string, time: string): void {
+  const field = partOf<HTMLInputElement>(dialog(), `[data-trim-time="${edge}"]`);
+  field.value = time;
+  field.dispatchEvent(new Event('change', { bubbles: true }));
+}
+
 test('a scene that is applied as it came stays as it is; a card that the creator chooses becomes the scene', async () => {
   const untouched = await visit(picked, scene);
   press('.editor-bottom [data-edit="export"]');

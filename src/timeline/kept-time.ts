@@ -33,6 +33,12 @@ export const isHeard = (line: TimeSpan, segments: readonly TimeSpan[]): boolean 
 export const linesHeard = <Line extends TimeSpan>(lines: readonly Line[], segments: readonly TimeSpan[]): Line[] =>
   lines.filter(line => isHeard(line, segments));
 
+/** The lines, and those of an older list that are said where none of them is. */
+export const withOlderLines = <Line extends TimeSpan>(lines: readonly Line[], older: readonly Line[] = []): Line[] => [
+  ...lines,
+  ...older.filter(line => !isHeard(line, lines)),
+];
+
 /** What of the segments lies inside a span, without splinters of up to 0.05 s. */
 export function segmentsInside(segments: readonly KeptSegment[] | undefined, span: TimeSpan): KeptSegment[] {
   return (segments ?? [])

@@ -57,7 +57,29 @@ test('edges, moves and views stay within the source and 60 s', () => {
   expect(placeEdge(span(10_750, 10_760), 'start', 10_740, 10_800)).toEqual(span(10_740, 10_760));
   expect(placeEdge(span(1800, 1810), 'start', 1900, 10_800)).toEqual(span(1900, 1910));
   expect(placeEdge(span(10, 20), 'end', 500, 29.97)).toEqual(span(10, 29.97));
+  // It stands where it was typed, and the range is as long as the source lets it be.
+  expect(placeEdge(span(20, 50), 'end', 5, 84)).toEqual(span(0, 5));
+  expect(placeEdge(span(20, 50), 'start', 80, 84)).toEqual(span(80, 84));
+  expect(placeEdge(span(20, 50), 'start', 90, 84)).toEqual(span(83.9, 84));
+  expect(placeEdge(span(20, 50), 'end', 0, 84)).toEqual(span(0, 0.1));
   expect(moveTrim(span(10, 20), 95.04, 100)).toEqual(span(90, 100));
+  // What lies between two tenths stays there until it would read as another time.
+  const exact = span(3.2004, 14.8125);
+  for (const [key, value] of [
+    ['start', 3.2],
+    ['end', 14.8],
+    ['end', 14.84],
+  ] as const) {
+    expect(trimEdge(exact, key, value, 60)).toEqual(exact);
+    expect(placeEdge(exact, key, value, 60)).toEqual(exact);
+  }
+  expect(moveTrim(exact, 3.2, 60)).toEqual(exact);
+  // 1.029 + 60 is a little less than 61.029.
+  expect(trimEdge(span(1.029, 61.029), 'end', 62, 100)).toEqual(span(1.029, 61.029));
+  expect(trimEdge(span(0.02, 10), 'start', -1, 60)).toEqual(span(0.02, 10));
+  expect(trimEdge(span(10, 70.04), 'end', 70, 100)).toEqual(span(10, 70));
+  // 4.35 + 0.1 is a little less than 4.45.
+  expect(trimEdge(span(4.35, 10), 'start', 4.35 + 0.1, 60).start).toBe(4.5);
   expect(trimViewport(30, 5)).toEqual(span(0, 30));
   expect(trimViewport(600, 590)).toEqual(span(510, 600));
 });

@@ -2,11 +2,11 @@ import { LONGEST_SECONDS, type TimeSpan } from '../model/ranges';
 
 export { LONGEST_SECONDS };
 
-/** The nearest tenth, a half going up: 0.35 becomes 0.4, where `toFixed` says 0.3. */
-export const tenth = (seconds: number): number => Math.round(10 * seconds) / 10;
-
 /** The allowance for rounding errors: sums and differences of tenths miss their exact value by less. */
 export const HAIR = 1e-6;
+
+/** The nearest tenth, a half going up: 0.35 becomes 0.4, where `toFixed` says 0.3. */
+export const tenth = (seconds: number): number => Math.round(10 * seconds + HAIR) / 10;
 
 /** The last tenth that isn't later than `seconds`. */
 export const tenthBelow = (seconds: number): number => Math.floor(10 * seconds + HAIR) / 10;

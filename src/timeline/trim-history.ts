@@ -58,8 +58,9 @@ export function trimHistory(stored: unknown): TrimHistory {
 
 /** The history with one step more and nothing left to redo; the very same history when nothing changed. */
 export function recordTrim(history: TrimHistory, before: TrimSnapshot, after: TrimSnapshot): TrimHistory {
-  if (JSON.stringify(before) === JSON.stringify(after)) return history;
-  return { past: [...history.past, trimSnapshot(before)].slice(-MAX_STEPS), future: [] };
+  const step = trimSnapshot(before);
+  if (JSON.stringify(step) === JSON.stringify(after)) return history;
+  return { past: [...history.past, step].slice(-MAX_STEPS), future: [] };
 }
 
 interface TrimStep {

@@ -1,6 +1,6 @@
 import type { KeptSegment, TimeSpan } from '../model/ranges';
 import { totalSeconds } from './kept-time';
-import { clamp, LONGEST_SECONDS, SHORTEST_SECONDS, tenth, thousandth } from './times';
+import { clamp, HAIR, LONGEST_SECONDS, SHORTEST_SECONDS, tenth, thousandth } from './times';
 
 // Times are seconds of the source. No function changes what it is given, and no result ends after `duration`: the
 // last tenth of a source that ends between two tenths is a shorter one.
@@ -19,30 +19,47 @@ export function parseTrimTime(text: string): number {
   return rest.every(part => part < 60) ? rest.reduce((sum, part) => sum * 60 + part, first) : Number.NaN;
 }
 
-/** Moves one edge, in tenths; the range keeps a short's length. A value that is no number changes nothing. */
+/**
+ * Moves one edge, in tenths; the range keeps a short's length. An edge that would read as before stays as exact as it
+ * is, and a value that is no number changes nothing.
+ */
 export function trimEdge({ start, end }: TimeSpan, key: 'start' | 'end', value: number, duration: number): TimeSpan {
   if (!Number.isFinite(value)) return { start, end };
-  return key === 'start'
-    ? { start: clamp(tenth(value), Math.max(0, end - LONGEST_SECONDS), end - 0.1), end }
-    : { start, end: clamp(tenth(value), start + 0.1, Math.min(duration, start + LONGEST_SECONDS)) };
+  const [time, low, high] =
+    key === 'start'
+      ? [start, Math.max(0, end - LONGEST_SECONDS), end - 0.1]
+      : [end, start + 0.1, Math.min(duration, start + LONGEST_SECONDS)];
+  const moved = clamp(tenth(value), low, high);
+  const isAllowed = time >= low - HAIR && time <= high + HAIR;
+  return { start, end, [key]: isAllowed && readsAs(moved, time) ? time : moved };
 }
 
+const readsAs = (a: number, b: number) => trimTime(a) === trimTime(b);
+
 /**
- * Moves one edge to a time that was typed. Where the other edge is too far away for that, or on the wrong side, the whole
- * range goes there.
+ * Moves one edge to a time that was typed. Where the other is too far away for that, or on the wrong side, it follows
+ * with the length of the range, as far as the source goes.
  */
 export function placeEdge(range: TimeSpan, key: 'start' | 'end', value: number, duration: number): TimeSpan {
   const resized = trimEdge(range, key, value, duration);
   const wanted = clamp(tenth(value), 0, duration);
-  if (!Number.isFinite(value) || Math.abs(resized[key] - wanted) < 0.01) return resized;
-  return moveTrim(range, key === 'start' ? wanted : wanted - (range.end - range.start), duration);
+  if (!Number.isFinite(value) || readsAs(resized[key], wanted)) return resized;
+  const length = Math.min(LONGEST_SECONDS, range.end - range.start);
+  if (key === 'start') {
+    const start = clamp(wanted, 0, thousandth(duration - 0.1));
+    return { start, end: Math.min(duration, thousandth(start + length)) };
+  }
+  const end = Math.max(0.1, wanted);
+  return { start: Math.max(0, thousandth(end - length)), end };
 }
 
-/** Moves the range with its length, at most `LONGEST_SECONDS`. */
+/** Moves the range with its length, at most `LONGEST_SECONDS`. A start that would read as before stays as it is. */
 export function moveTrim(range: TimeSpan, start: number, duration: number): TimeSpan {
   if (!Number.isFinite(start)) return { start: range.start, end: range.end };
   const length = thousandth(Math.min(LONGEST_SECONDS, range.end - range.start));
   const moved = clamp(tenth(start), 0, Math.max(0, duration - length));
+  const isAllowed = range.end - range.start <= LONGEST_SECONDS + HAIR;
+  if (isAllowed && readsAs(moved, range.start)) return { start: range.start, end: range.end };
   return { start: moved, end: Math.min(duration, thousandth(moved + length)) };
 }
 

@@ -8,7 +8,7 @@ import type { EditorState } from '../core/state';
 import { trimStep } from '../core/trim-step';
 import { cardClip, takeCommentary, takeHeadline } from './card-clip';
 import { clipCard } from './card-list';
-import { setCardLines, setSubtitles } from './clip-edits';
+import { setCardLines, setSubtitles, showsLines } from './clip-edits';
 import { recTranscriptCues } from './cue-data';
 
 declare module '../core/state' {
@@ -42,12 +42,11 @@ export function cardToClip(editor: EditorState): CardToClip {
 
 /**
  * Makes the card's lines the subtitles. A card of which no speech is known leaves the clip those it has, unless the
- * creator has emptied it. A caption that was typed gives way only to lines that were corrected.
+ * creator has emptied it.
  */
 function takeCues({ p, editorTranscript, waveRecKind }: EditorState, card: Recommendation): void {
   const lines = recTranscriptCues(editorTranscript, card, waveRecKind);
-  const isCaptioned = p.caption?.trim() && !p.subtitleCues?.length;
-  if ((isCaptioned || !lines.length) && !card._cuesEdited) return;
+  if (!lines.length && !card._cuesEdited) return;
   setSubtitles(p, linesHeard(lines, keptSegments(p)), waveRecKind);
   if (card._cuesEdited) p._subtitlesUserEdited = true;
 }
@@ -84,10 +83,17 @@ export function leaveCollectedRange(editor: EditorState, card: Recommendation): 
   editor.trimmer?.setSelections(manualSelections, -1);
 }
 
-/** Makes lines that the creator has corrected the subtitles of the clip, and of its card, as one step of undo. */
-export function setCorrectedLines(editor: EditorState, lines: SubtitleCue[]): void {
+/**
+ * Makes lines that the creator has corrected the subtitles of the clip, and of its card, as one step of undo. One line
+ * that is corrected doesn't turn them on: `autoSubtitles` is for what does.
+ */
+export function setCorrectedLines(
+  editor: EditorState,
+  subtitleCues: SubtitleCue[],
+  { autoSubtitles = showsLines(editor.p) } = {},
+): void {
   trimStep(editor, () => {
-    Object.assign(editor.p, { subtitleCues: lines, autoSubtitles: true, _subtitlesUserEdited: true });
+    Object.assign(editor.p, { subtitleCues, autoSubtitles, _subtitlesUserEdited: true });
     editor.keepCuesInCard();
     changed(editor, 'lines');
   });

@@ -297,9 +297,11 @@ test('a preview plays what the card keeps, and keeps the subtitles where nobody 
   preview(1, card(100, 110), [1]);
   expect(clipOf(editor).range).toEqual([30, 33]);
 
-  const captioned = openCards({}, { caption: '직접 쓴 자막', subtitleCues: undefined, autoSubtitles: false });
-  cardCallbacks(captioned).onPreviewRecommendation(1, card(100, 110), [1]);
-  expect(captioned.p).toMatchObject({ start: 100, caption: '직접 쓴 자막', autoSubtitles: false });
+  for (const subtitleCues of [undefined, transcript]) {
+    const captioned = openCards({}, { caption: '직접 쓴 자막', subtitleCues, autoSubtitles: false });
+    cardCallbacks(captioned).onPreviewRecommendation(1, card(100, 110), [1]);
+    expect(captioned.p).toMatchObject({ start: 100, caption: '직접 쓴 자막', autoSubtitles: false });
+  }
 });
 
 test('cards that are heard and collected one after the other are the ranges in the list', () => {

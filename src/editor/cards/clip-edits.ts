@@ -42,8 +42,17 @@ export function keptAfterMove(before: ClipRange, range: TimeSpan): KeptSegment[]
 /** Makes the lines the subtitles of the clip. */
 export function setSubtitles(p: Project, lines: SubtitleCue[], kind: RecommendKind): void {
   const maxGap = largestCueGap({ edited: Boolean(p.cuts?.length), kind });
+  p.autoSubtitles = showsLines(p);
   p.subtitleCues = bridgeSubtitleCueGaps(lines, { clipStart: p.start, clipEnd: p.end, maxGap });
-  p.autoSubtitles = true;
+}
+
+/**
+ * Whether the clip shows the lines that it is given. Subtitles that were turned off stay off, and a fixed caption stays
+ * in their place.
+ */
+export function showsLines({ autoSubtitles, subtitleCues, caption }: Project): boolean {
+  // A clip without lines has had nothing to turn off.
+  return autoSubtitles !== false || !(subtitleCues?.length || caption?.trim());
 }
 
 /** Adds subtitles for what the clip has gained at its edges. Elsewhere a line without one was taken out on purpose. */

@@ -1,5 +1,5 @@
 import type { SubtitleCue } from '../../model/transcript';
-import { isHeard } from '../../timeline/kept-time';
+import { withOlderLines } from '../../timeline/kept-time';
 import type { EditorState } from '../core/state';
 import { clipCard } from './card-list';
 
@@ -11,10 +11,5 @@ import { clipCard } from './card-list';
 export function linesMade(editor: EditorState): SubtitleCue[] {
   const ofCard = clipCard(editor)?._origCues ?? [];
   const { past } = editor.history;
-  return past.reduceRight<SubtitleCue[]>((lines, { subtitleCues }) => withOlder(lines, subtitleCues), ofCard);
+  return past.reduceRight<SubtitleCue[]>((lines, { subtitleCues }) => withOlderLines(lines, subtitleCues), ofCard);
 }
-
-const withOlder = (lines: SubtitleCue[], older: SubtitleCue[] = []): SubtitleCue[] => [
-  ...lines,
-  ...older.filter(line => !isHeard(line, lines)),
-];

@@ -11,3 +11,9 @@ export function isAtWork(
   if (isBusy) toast(`진행 중인 작업이 끝난 뒤 ${retry}`);
   return isBusy;
 }
+
+/** Whether texts of the clip are being written, which a video that is made now would lack. Then a notice says so. */
+export function isWritingTexts({ subtitleTranslating, toast }: EditorState): boolean {
+  if (subtitleTranslating) toast('한글 자막 번역이 끝난 뒤 영상을 만들어주세요.');
+  return subtitleTranslating;
+}

@@ -56,6 +56,9 @@ interface Touched {
 /** What was touched in the step of undo that is under way. */
 const waiting = new WeakMap<EditorState, Touched>();
 
+/** What undo brings back. A step can end as it began: whether it has changed them is told at its end, by comparing. */
+const compared: readonly Part[] = ['range', 'lines'];
+
 /**
  * Follows a change of the clip: what derives from the touched parts is written once, their controls are painted at once
  * and the stage after them. Inside a step of undo that waits for its end.
@@ -76,7 +79,7 @@ function follow(editor: EditorState, touched: Part[], stale: Part[]): void {
   editor.updateVisualSoon();
   if (parts.has('range')) editor.updatePlayback();
   if (editor.trimBefore) {
-    waiting.set(editor, { parts, shown });
+    waiting.set(editor, { parts: new Set([...parts].filter(part => !compared.includes(part))), shown });
     return;
   }
   waiting.delete(editor);

@@ -14,6 +14,7 @@ import { messageOf } from '../../shared/text';
 import { keepScreenOn } from '../../shared/wake-lock';
 import { keptSegments, segmentsInside, totalSeconds } from '../../timeline/kept-time';
 import { cardBesideClip, tickedCards } from '../cards/card-list';
+import { isWritingTexts } from '../core/busy';
 import { clipTotals, type NextVideo, nextVideo } from '../core/main-button';
 import type { EditorAudioGraph, EditorClick, EditorState } from '../core/state';
 import { recordStage } from './export-recording';
@@ -52,10 +53,6 @@ export const exportClicks: EditorClick[] = [
 ];
 
 async function makeVideo(editor: EditorState): Promise<void> {
-  if (editor.subtitleTranslating) {
-    editor.toast(TEXTS_AT_WORK);
-    return;
-  }
   const { of, isCombined: combine } = nextVideo(clipTotals(editor), Boolean(editor.context.applyToScene));
   const ticked = [...new Set(tickedCards(editor))].sort((a, b) => a - b);
   const ways: Record<NextVideo['of'], () => Promise<void>> = {
@@ -68,6 +65,7 @@ async function makeVideo(editor: EditorState): Promise<void> {
 }
 
 async function returnToRanking(editor: EditorState): Promise<void> {
+  if (isWritingTexts(editor)) return;
   try {
     await editor.persist();
   } catch (error) {
@@ -76,8 +74,6 @@ async function returnToRanking(editor: EditorState): Promise<void> {
   }
   await editor.close();
 }
-
-const TEXTS_AT_WORK = '한글 자막 번역이 끝난 뒤 영상을 만들어주세요.';
 
 async function exportVideo(editor: EditorState): Promise<void> {
   const { video } = editor;
@@ -102,6 +98,7 @@ async function exportVideo(editor: EditorState): Promise<void> {
 
 function isRefused(editor: EditorState): boolean {
   editor.rangePreview?.stop();
+  if (isWritingTexts(editor)) return true;
   const sentence = refusal(editor);
   if (sentence) editor.toast(sentence);
   return Boolean(sentence);
@@ -109,7 +106,6 @@ function isRefused(editor: EditorState): boolean {
 
 function refusal(editor: EditorState): string | undefined {
   const { p } = editor;
-  if (editor.subtitleTranslating) return TEXTS_AT_WORK;
   if (p.manualRangesEmpty && !editor.manualSelections.length) return '만들 구간을 먼저 추가해주세요.';
   if (needsSubtitleTranslation(p)) return '자막 쓰기의 원문 자막으로 만들기를 선택한 뒤 다시 만들어주세요.';
   if (!editor.ready || editor.exporting || editor.analyzing) return '영상이 준비될 때까지 잠시 기다려주세요.';

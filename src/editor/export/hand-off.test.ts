@@ -96,6 +96,14 @@ test('a ranking scene takes the first clip, with nothing left of the one before'
   expect(editor.close).toHaveBeenCalledWith();
 });
 
+test('a text that is being written keeps the editor open', async () => {
+  const { editor } = leaving({ manualSelections: [range(0, 10)], subtitleTranslating: true });
+  await editor.runRecommendedGeneration([0]);
+  await editor.generateFromManualSelections();
+  expect(editor.close).not.toHaveBeenCalled();
+  expect(editor.toast).toHaveBeenCalledWith('한글 자막 번역이 끝난 뒤 영상을 만들어주세요.');
+});
+
 test('the batch maker gets the source, and nothing when the editor stays open', async () => {
   const openShortsBatch = vi.fn<(job: ManualClipsJob) => Promise<void>>(async () => undefined);
   const blob = new Blob(['video']);

@@ -14,6 +14,7 @@ import { cardClip } from '../cards/card-clip';
 import { buildSegmentCopyList, ensureAllWaveRecCopies, selectedRecommendationItems } from '../cards/card-copy';
 import { fieldsOfRange } from '../cards/clip-edits';
 import { cleanTranscriptCues } from '../cards/cue-data';
+import { isWritingTexts } from '../core/busy';
 import type { EditorContext, ManualClipsJob } from '../core/context';
 import type { CombinedClip, EditorState } from '../core/state';
 
@@ -46,7 +47,7 @@ export function handOff(editor: EditorState): HandOff {
 
 /** Makes shorts of the clips that `clipsOf` answers. When it fails with a sentence, the creator is told that. */
 async function makeShorts(editor: EditorState, clipsOf: () => EditingFields[]): Promise<void> {
-  if (!editor.ready || editor.analyzing || editor.exporting) return;
+  if (!editor.ready || editor.analyzing || editor.exporting || isWritingTexts(editor)) return;
   editor.finishTrimEdit();
   editor.rangePreview?.stop();
   try {

@@ -2,9 +2,11 @@ import { activeSegmentCopyAtTime } from '../../language/captions';
 import { captionPreset } from '../../model/caption-presets';
 import type { Recommendation } from '../../model/recommendation';
 import { html, type Markup } from '../../shared/html';
+import { trimSnapshot } from '../../timeline/trim-history';
 import { cardClip } from '../cards/card-clip';
 import { ensureAllWaveRecCopies, syncAutoReinterpretation } from '../cards/card-copy';
 import { chooseCard, joinTickedCards, loneCard, showCards, tickedCards } from '../cards/card-list';
+import { isPlannedClip } from '../cards/fill-in';
 import { changed, changedInPlace } from '../core/changed';
 import type { Editable } from '../core/context';
 import { stageTime } from '../core/stage-data';
@@ -41,8 +43,21 @@ export function copyTargets(editor: EditorState): CopyTargets {
       const isCombined = (p.cuts?.length ?? 0) > 1 || (p.segmentCopy?.length ?? 0) > 1;
       if (isCombined && tickedCards(editor).length > 1) joinTickedCards(editor);
     },
-    syncAutoReinterpretation: () => syncAutoReinterpretation(editor),
+    syncAutoReinterpretation() {
+      const { p } = editor;
+      const planned = p.reinterpretationEdited ? undefined : plannedCommentary(editor);
+      if (planned) p.reinterpretationNote = planned;
+      else syncAutoReinterpretation(editor);
+    },
   };
+}
+
+/** The commentary with which a planned clip was opened, once undo has made it that clip again: no rule can write it. */
+function plannedCommentary({ p, context, openedAs }: EditorState): string | undefined {
+  if (!isPlannedClip({ p, context })) return undefined;
+  const opened: Editable = JSON.parse(openedAs);
+  const isSame = JSON.stringify(trimSnapshot(opened)) === JSON.stringify(trimSnapshot(p));
+  return isSame ? opened.reinterpretationNote : undefined;
 }
 
 export const copyTargetClicks: EditorClick[] = [

@@ -28,6 +28,8 @@ export function captionPanel(editor: EditorState): Markup {
   const template = captionPreset(p.style);
   const design = layoutDesign(template);
   const isJoined = (p.cuts?.length ?? 0) > 1 || p.showSegmentLevel;
+  // Lines that are being corrected stay in reach when a caption is typed in between.
+  const showsCues = p.autoSubtitles || editor.find('.subtitle-cue-editor') !== null;
   return html`
     ${returnBar(editor)}
     ${editor.copyTargetTabsMarkup()}
@@ -45,7 +47,7 @@ export function captionPanel(editor: EditorState): Markup {
       ${voiceRow(editor)}
       ${languageFold(editor)}
       ${languageStatus(editor)}
-      ${subtitleCueControls(p)}
+      ${subtitleCueControls({ ...p, autoSubtitles: showsCues })}
       ${fold('emphasis', '자막 단어 강조', emphasisControls(p))}
       ${linesOf(p).length > 0 && !editor.isYoutube && fold('speech', '음성 자막 다시 만들기', speechTool(editor), { isOpen: editor.analyzing })}
     </div>`;

@@ -156,6 +156,15 @@ test('a corrected word keeps its time, and one that cannot be taken comes back',
   expect(editor.p.subtitleCues?.[1]?.text).toBe('삼 분만 기다리면 안 밀려요');
 });
 
+test('a typed caption stays when a subtitle line is hidden or corrected, and the lines stay in reach', () => {
+  open({ subtitleCues: structuredClone(cues), autoSubtitles: true }, { tab: 'caption' });
+  type('#edit-caption', '고정 자막');
+  find('[data-hide-cue-index="0"]').click();
+  type('[data-cue-field="text"]', '다른 말', 'change');
+  expect(editor.p).toMatchObject({ caption: '고정 자막', autoSubtitles: false });
+  expect(editor.p.subtitleCues).toMatchObject([{ hidden: true }, { text: '다른 말' }]);
+});
+
 test('a text from the dialogue never gives way to nothing', () => {
   open({ headline: '내 제목', reinterpretationNote: '내 해설', title: '' }, { tab: 'caption' });
   find('[data-edit="regen-reinterpretation"]').click();

@@ -74,7 +74,7 @@ async function writeSubtitles(editor: EditorState, signal: AbortSignal): Promise
   const cues = bridgeSubtitleCueGaps(lines, { clipStart: range.start, clipEnd: range.end });
   const [first] = cues;
   if (!first) throw new Error('선택 구간에서 말소리를 찾지 못했어요.');
-  setCorrectedLines(editor, cues);
+  setCorrectedLines(editor, cues, { autoSubtitles: true });
   p.subtitleLanguage = 'original';
   p.captionEmphasis = 'spoken';
   p.captionEmphasisColor ||= EMPHASIS_COLOR;

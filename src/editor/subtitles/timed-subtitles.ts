@@ -52,6 +52,6 @@ function editTimedSubtitles(editor: EditorState): void {
 function takeCorrections(editor: EditorState, cues: SubtitleCue[], recognised: SubtitleCue[] | undefined): void {
   if (recognised) editor.p.asrSubtitleCues = recognised;
   editor.subtitleStatus = '대사 교정을 적용했어요. 새 영상으로 만들어 저장하세요.';
-  setCorrectedLines(editor, cues);
+  setCorrectedLines(editor, cues, { autoSubtitles: true });
   editor.toast('자막 교정을 적용했어요. 기존 완성 파일은 유지됩니다.');
 }

@@ -9,7 +9,7 @@ import { cutOutTrimRange, restoreCutOutRange } from '../../timeline/trim-range';
 import { leaveCollectedRange, setCorrectedLines } from '../cards/apply-card';
 import { ensureWaveRecCopy } from '../cards/card-copy';
 import { chooseCard, clipCard, hideSubtitles } from '../cards/card-list';
-import { fitCards, keptAfterMove, setSubtitles } from '../cards/clip-edits';
+import { fitCards, keptAfterMove, setSubtitles, showsLines } from '../cards/clip-edits';
 import { changed, repaint } from '../core/changed';
 import type { EditorState } from '../core/state';
 import { trimStep } from '../core/trim-step';
@@ -190,7 +190,7 @@ function cutLine(editor: EditorState, lines: TranscriptLine[], line: TranscriptL
   };
   const result = cutOutTrimRange(withBlips(span, kept, others), duration, kept);
   trimStep(editor, () => {
-    p.autoSubtitles = true;
+    p.autoSubtitles = showsLines(p);
     reshape(editor, result, lines);
   });
   editor.seekStage(span.end < p.end - 0.05 ? span.end : p.start);
@@ -223,16 +223,20 @@ function withBlips({ start, end }: TimeSpan, kept: TimeSpan[], others: TimeSpan[
 function restoreLine(editor: EditorState, lines: TranscriptLine[], line: TranscriptLine): void {
   const { p, duration } = editor;
   const kept = keptSegments(p);
-  const result = restoreCutOutRange(withRest(line, kept), duration, kept);
+  const cutOut = lines.filter(other => !isHeard(other, kept));
+  const result = restoreCutOutRange(withPauses(line, [...kept, ...cutOut]), duration, kept);
   reshape(editor, result, lines);
   editor.seekStage(clamp(line.start, p.start, p.end - 0.05));
   editor.toast('잘라냈던 대사와 목소리 구간을 복구했어요.');
 }
 
-/** The span that comes back with a line. Its cut took a little more: a rest that nobody could choose comes back too. */
-function withRest({ start, end }: TimeSpan, kept: TimeSpan[]): TimeSpan {
-  const isRest = (seconds: number) => seconds > 0 && thousandth(seconds) <= SHORT_PAUSE;
-  const before = kept.findLast(segment => segment.end <= start)?.end ?? start;
-  const after = kept.find(segment => segment.start >= end)?.start ?? end;
-  return { start: isRest(start - before) ? before : start, end: isRest(after - end) ? after : end };
+/**
+ * The span that comes back with a line. Its cut took some of the pauses around it: short ones come back whole, up to the
+ * `others`, which are what is kept and the lines that stay out.
+ */
+function withPauses({ start, end }: TimeSpan, others: TimeSpan[]): TimeSpan {
+  const before = Math.max(...others.filter(other => other.start < start).map(other => other.end));
+  const after = Math.min(...others.filter(other => other.end > end).map(other => other.start));
+  const isShort = (pause: number) => pause > 0 && thousandth(pause) <= SHORT_PAUSE;
+  return { start: isShort(start - before) ? before : start, end: isShort(after - end) ? after : end };
 }

@@ -130,6 +130,22 @@ test('a line is cut out with its sound, comes back whole, and both can be undone
   expect(clipOf(editor)).toEqual([10, 40, undefined]);
 });
 
+test('a line comes back alone: a short one beside it stays out', () => {
+  const editorTranscript = [line(10, 14), line(14.1, 14.5), line(14.6, 18), line(18.1, 18.5), line(18.6, 39)];
+  const { editor, press } = listing({}, { editorTranscript });
+  for (const start of [14.1, 18.1, 14.6]) press(start, 'cut');
+  expect(textsOf(editor)).toEqual(['10초', '18.6초']);
+  press(14.6, 'restore');
+  expect(textsOf(editor)).toEqual(['10초', '14.6초', '18.6초']);
+  expect(clipOf(editor)[2]).toEqual([
+    [10, 14.1],
+    [14.5, 18.1],
+    [18.6, 40],
+  ]);
+  for (const start of [14.1, 18.1]) press(start, 'restore');
+  expect(clipOf(editor)).toEqual([10, 40, undefined]);
+});
+
 test('a line that goes on behind a cut is cut out on both sides of it', () => {
   const { editor, press } = listing({ cuts: spans([10, 16], [18, 40]) });
   press(15, 'cut');
@@ -222,6 +238,13 @@ test('a corrected line comes back corrected, with what stands in its brackets', 
   press(10, 'start');
   expect(clipOf(editor)).toEqual([10, 40, undefined]);
   expect(textsOf(editor)).toEqual(['10초', '[2단계] 12초', '15초', '20.2초']);
+});
+
+test.each(['hide', 'cut'])('a caption that was typed in place of the subtitles outlives the tool "%s"', tool => {
+  const { editor, press } = listing({ caption: '고정 자막', autoSubtitles: false, subtitleCues: speech.slice(0, 4) });
+  press(12, tool);
+  expect(editor.history.past).toHaveLength(1);
+  expect(editor.p.autoSubtitles).toBe(false);
 });
 
 test('corrections stay when the clip changes, and in its card', () => {

@@ -52,7 +52,8 @@ function begin(editor: EditorState): void {
   editor.rangePreview?.stop();
   if (editor.trimBefore) return;
   setHistory(editor, historyNow(editor));
-  editor.trimBefore = { ...trimSnapshot(editor.p), texts: clipTexts(editor.p) };
+  const { start, end, cuts } = editor.p;
+  editor.trimBefore = { ...trimSnapshot(editor.p), start, end, cuts, texts: clipTexts(editor.p) };
   editor.edgesMoved = false;
 }
 
@@ -203,25 +204,35 @@ function applySnapshot(editor: EditorState, snapshot: TrimSnapshot): void {
 
 /** Takes a range from the trimmer. `cuts` is absent when only the range has moved, and null when they are cleared. */
 function changeRange(editor: EditorState, range: TimeSpan, seekTime: number, cuts?: KeptSegment[] | null): void {
-  const { p, duration, trimBefore, video } = editor;
+  const { p, duration, video } = editor;
   if (editor.exporting || editor.analyzing) return;
-  // A range that is drawn in and out again in one go has its cuts as before.
-  const before = trimBefore ?? { start: p.start, end: p.end, cuts: p.cuts };
+  const before = editor.trimBefore ?? { ...p };
   p.start = range.start;
   p.end = Math.min(duration, range.end);
-  if (cuts !== undefined) {
+  if (cuts === undefined) moveCuts(editor, before);
+  else {
     p.cuts = cuts?.length ? structuredClone(cuts) : undefined;
     p.autoSilence = undefined;
-  } else {
-    editor.edgesMoved = true;
-    // Pauses that were found for another range say nothing about this one.
-    p.cuts = p.autoSilence ? undefined : keptAfterMove(before, p);
+    sanitizeProjectCuts(p);
   }
-  sanitizeProjectCuts(p);
   editor.rangePreview?.stop();
   video?.pause();
   if (video) video.currentTime = seekTime;
   changedInPlace(editor, 'range');
+}
+
+/** Fits the cuts to a range that has moved since `before`. One that stands where it stood has them as they were. */
+function moveCuts(editor: EditorState, before: TrimSnapshot): void {
+  const { p } = editor;
+  if (p.start === before.start && p.end === before.end) {
+    const { cuts, autoSilence, silenceAnalysis } = before;
+    Object.assign(p, { cuts, autoSilence, silenceAnalysis });
+    return;
+  }
+  editor.edgesMoved = true;
+  // Pauses that were found for another range say nothing about this one.
+  p.cuts = p.autoSilence ? undefined : keptAfterMove(before, p);
+  sanitizeProjectCuts(p);
 }
 
 function noteCutOut(editor: EditorState, result: CutOutResult & { silentToast?: boolean }): void {

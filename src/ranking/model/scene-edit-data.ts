@@ -3,8 +3,10 @@ import { displayTextProject } from '../../language/display-projection';
 import { hasOwnScene } from '../../language/display-texts';
 import type { Project } from '../../model/project';
 import type { KeptSegment } from '../../model/ranges';
+import type { SubtitleCue } from '../../model/transcript';
 import type { DisplayProjection } from '../../model/translation';
 import { isRecord } from '../../shared/text';
+import { isHeard, linesHeard, withOlderLines } from '../../timeline/kept-time';
 import { clamp, HAIR, LONGEST_SECONDS, thousandth } from '../../timeline/times';
 import { givenTexts } from './copy-data';
 import type { RankingProject, RankingRow, SceneEdit } from './project-data';
@@ -99,16 +101,34 @@ export function rankingSceneCuts(row: RankingRow): KeptSegment[] {
 }
 
 /**
- * Drops the cuts of the row's edit when its range has been set beyond them, or between two: they would leave nothing of
- * what was asked for. Tells whether it did.
+ * Fits the row's edit to a range that was typed. Cuts are dropped when it reaches beyond them, or lies between two: they
+ * would leave nothing of what was asked for. What plays again gets its subtitles back. Tells whether the edit changed.
  */
 export function dropOutgrownCuts(row: RankingRow, bound: 'start' | 'end'): boolean {
   const scene = ownScene(row);
-  if (!scene?.cuts?.length || !(row.end > row.start)) return false;
-  const isBeyond = scene.cuts.every(cut => (bound === 'start' ? row.start < cut.start : row.end > cut.end));
+  if (!scene || !(row.end > row.start)) return false;
+  const { cuts = [], subtitleCues = [] } = scene;
+  const isBeyond = cuts.every(cut => (bound === 'start' ? row.start < cut.start : row.end > cut.end));
   if (!isBeyond && rankingSceneCuts(row).length) return false;
-  for (const key of ['cuts', 'autoSilence', 'silenceAnalysis'] as const) delete scene[key];
+  const back = scene.autoSubtitles ? linesBack(row, scene) : [];
+  if (!cuts.length && !back.length) return false;
+  if (back.length) scene.subtitleCues = [...subtitleCues, ...back].sort((a, b) => a.start - b.start);
+  if (cuts.length) for (const key of ['cuts', 'autoSilence', 'silenceAnalysis'] as const) delete scene[key];
   return true;
+}
+
+/**
+ * The subtitles of what the row plays and its edit didn't: as the creator had made them last, else as they were
+ * recognised. What the edit played without a subtitle lacks it on purpose.
+ */
+function linesBack(row: RankingRow, scene: SceneEdit): SubtitleCue[] {
+  const { subtitleCues = [], asrSubtitleCues, trimHistory, cuts } = scene;
+  const [first, last] = [subtitleCues[0], subtitleCues.at(-1)];
+  const subtitled = first && last ? [{ start: first.start, end: last.end }] : [];
+  const played = [...(cuts?.length ? cuts : subtitled), ...subtitleCues];
+  const steps = trimHistory?.past.map(step => step.subtitleCues) ?? [];
+  const known = [asrSubtitleCues, ...steps].reduceRight<SubtitleCue[]>(withOlderLines, []);
+  return structuredClone(linesHeard(known, [row]).filter(line => !isHeard(line, played)));
 }
 
 /** What names the scene that the editor was opened on. */

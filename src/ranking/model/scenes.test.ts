@@ -1,7 +1,13 @@
 import { expect, test } from 'vitest';
 import { applyRankingCopy, needsRankingCopy, rankingCopyRows } from './copy-data';
 import type { RankingProject, RankingRow, SceneEdit } from './project-data';
-import { applyRankingSceneEdit, rankingSceneCuts, rankingSceneProject, sceneEditKey } from './scene-edit-data';
+import {
+  applyRankingSceneEdit,
+  dropOutgrownCuts,
+  rankingSceneCuts,
+  rankingSceneProject,
+  sceneEditKey,
+} from './scene-edit-data';
 import {
   isRankingSoundCue,
   RANKING_SPEECH_ENGINE,
@@ -64,6 +70,27 @@ test('the edit of another source gives nothing', () => {
   editScene(project, 1, { sourceId: 'earlier', cuts: [{ start: 2, end: 3 }] });
   expect(rankingSceneCuts(rowOf(project, 1))).toEqual([{ start: 0, end: 10 }]);
   expect(rankingSceneProject(project, rowOf(project, 1))).toMatchObject({ videoScale: 1, fit: 'cover' });
+});
+
+test.each([
+  { what: 'cut out of a scene', cuts: [{ start: 0, end: 3.5 }] },
+  { what: 'cut off at its end', cuts: undefined },
+])('lines that were $what come back with their voice; one whose voice stayed does not', ({ cuts }) => {
+  const line = (start: number, text: string) => ({ start, end: start + 1, text });
+  const heard = [line(0, '하나'), line(1.2, '둘'), line(2.5, '두 번째'), line(4, '셋'), line(6, '넷')];
+  const corrected = heard.map(cue => (cue.text === '셋' ? line(4, '고친 셋') : cue));
+  const project = rankingOf([{}]);
+  editScene(project, 1, {
+    cuts,
+    autoSubtitles: true,
+    subtitleCues: [line(0, '하나'), line(2.5, '두 번째')],
+    asrSubtitleCues: heard,
+    trimHistory: { past: [{ start: 0, end: 10, subtitleCues: corrected.slice(0, 4) }], future: [] },
+  });
+  const row = Object.assign(rowOf(project, 1), { end: 9 });
+  expect(dropOutgrownCuts(row, 'end')).toBe(true);
+  expect(row.sceneEdit?.subtitleCues?.map(({ text }) => text)).toEqual(['하나', '두 번째', '고친 셋', '넷']);
+  expect(dropOutgrownCuts(row, 'end')).toBe(false);
 });
 
 test("a scene opens with the speech of its own video, never with that of the row's previous one", () => {
