@@ -137,8 +137,10 @@ test('the whole source is read once, and again when its reader was closed meanwh
   expect(rangeOf(editor)).toEqual([editor.waveRecommendations[0]?.start, editor.waveRecommendations[0]?.end]);
 });
 
-test('the cards of a long talk on the phone begin and end in its pauses, however short they are', async () => {
-  const duration = 1300;
+test.each([
+  [1300, 90],
+  [425, 425],
+])('cards of a talk of %i s on the phone, shown %i s wide, end in its pauses', async (duration, end) => {
   /** Five seconds of speech, and half a second without. */
   const rhythm = 5.5;
   const isPause = (time: number) => time % rhythm >= 5;
@@ -149,8 +151,10 @@ test('the cards of a long talk on the phone begin and end in its pauses, however
     const peaks = Float32Array.from({ length: bins }, (_, bin) => (isQuiet(start + bin * step) ? 0 : 0.5));
     return { peaks: base64Of(peaks.buffer) };
   });
-  const editor = openSource({ duration, waveform: createWaveformReader(async () => new Blob(['film']), { duration }) });
-  editor.analysisCallbacks.onWaveformReady(new Float32Array(), { start: 0, end: duration });
+  const waveform = createWaveformReader(async () => new Blob(['film']), { duration });
+  const editor = openSource({ duration, waveform });
+  const shown = { start: 0, end };
+  editor.analysisCallbacks.onWaveformReady(await waveform.read(shown, { bins: 1800 }), shown);
   await vi.waitFor(() => expect(editor.waveRecommendations[0]?.source).toBe('waveform'));
   const edges = editor.waveRecommendations.flatMap(({ start, end }) => [start, end]);
   expect(edges.filter(edge => !isPause(edge))).toEqual([]);
