@@ -23,7 +23,7 @@ import {
   sourceTextOf,
   textOf,
 } from './sentences';
-import { genericReason, outro } from './vocabulary';
+import { genericReason, outro, question } from './vocabulary';
 
 /** The line below the video that says why it is worth watching, at most 64 characters; empty when nothing usable is said. */
 export function buildReinterpretationNote(options: CommentaryOptions): string {
@@ -51,7 +51,7 @@ export function buildReinterpretationNote(options: CommentaryOptions): string {
       .map(text => clampCommentary(text)),
   );
   const [only = ''] = pool;
-  const topic = pool.length === 1 && !isFirst && compactTopicSnippet(only, 42);
+  const topic = pool.length === 1 && !isFirst && !question.test(only) && compactTopicSnippet(only, 42);
   const more = topic ? [`${topic}, 꼭 확인해야 할 핵심 포인트예요`] : [];
   return chooseFrom(poolOf([...pool, ...more]), previousNote, cycleIndex);
 }
@@ -132,11 +132,11 @@ const topicOf = ({ headline = '' }: CopyItem, point = '', maxLength: number) =>
 
 function joinedPoints(a: string, b: string, [first, second, third]: [string, string, string]): string[] {
   const lead = connectFirstClause(a);
-  const tail = polishCommentarySentence(b);
+  const tail = question.test(b) ? '' : polishCommentarySentence(b);
   const isSame = (one: string, other: string) => normCompare(one) === normCompare(other);
 
   const sentences = [
-    lead && tail && !tail.endsWith('?') && !isSame(a, b) && `${lead}, ${tail}`,
+    lead && tail && !isSame(a, b) && `${lead}, ${tail}`,
     first && tail && !normCompare(tail).includes(normCompare(first)) && `${first}에 이어 ${tail}`,
   ].filter(text => text && text.length <= 62);
   const summaries =

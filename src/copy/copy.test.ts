@@ -151,6 +151,46 @@ test.each([
   expect([topicName(text, 15), connectFirstClause(text)]).toEqual([topic, clause]);
 });
 
+test('a sentence that goes on keeps its verb, and one that asks or could be two verbs never does', () => {
+  const said = [
+    ...[
+      '놀라워요',
+      '새로워요',
+      '두꺼워요',
+      '배워요',
+      '고와요',
+      '만듭니다',
+      '끝나요',
+      '오래가요',
+      '있거든요',
+      '언제나 와요',
+    ],
+    ...[
+      '이게 뭐예요',
+      '몇 살이에요?',
+      '왜 비싸죠',
+      '맛있나요',
+      '좋은가요',
+      '안 될까요',
+      '길을 걸어요',
+      '맛있어',
+      '좋네요',
+    ],
+  ];
+  expect(said.map(connectFirstClause).join()).toBe(
+    '놀랍고,새롭고,두껍고,배우고,곱고,만들고,끝나고,오래가고,있고,언제나 오고,,,,,,,,,',
+  );
+});
+
+test('a question is joined with nothing', () => {
+  const [asks, tells] = [[cue('무엇을 먼저 넣어야 할까요?')], [cue('지금 바로 소금을 넣어 주세요')]];
+  const notes = [0, 1, 2, 3].flatMap(cycleIndex => [
+    buildCombinedReinterpretationNote([{ cues: asks }, { cues: tells }], { cycleIndex }),
+    buildCombinedReinterpretationNote([{ cues: tells }, { cues: asks }], { cycleIndex }),
+  ]);
+  expect(notes.filter(note => /무엇에|고, |이어 무엇/.test(note))).toEqual([]);
+});
+
 describe('headlines', () => {
   const cues = [cue('이 크림은 보습이 오래가요.'), cue('가격도 정말 착해요.')];
 

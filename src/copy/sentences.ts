@@ -22,6 +22,7 @@ import {
   openEnd,
   outro,
   productWords,
+  question,
 } from './vocabulary';
 
 // Speech as finished polite sentences, the ones that say most in front.
@@ -44,13 +45,14 @@ const POLITE_ENDINGS: [ending: RegExp, polite: string][] = [
   [/예쁘고요$/, '예뻐요'],
 ];
 
-/** How verbs end before "요", and before "고": "걸려요" is "걸리고", and "쉬워요" is "쉽고". */
+/** How verbs end, and before "고": "걸려요" is "걸리고". An underscore stands for the start of a word. */
 const VERB_ENDINGS = (
-  '러워 럽, 려워 렵, 거워 겁, 가워 갑, 까워 깝, 벼워 볍, 다워 답, 여워 엽, 쉬워 쉽, 서워 섭, 추워 춥, 더워 덥, 매워 맵, 워 우, ' +
-  '려 리, 져 지, 여 이, 겨 기, 쳐 치, 셔 시, 며 미, 도와 돕, 와 오, 봐 보, 줘 주, 뻐 쁘, 빠 쁘, 파 프, 커 크, 써 쓰, 가 가, 나 나'
+  '려요 리, 져요 지, 여요 이, 겨요 기, 쳐요 치, 셔요 시, 며요 미, 도와요 돕, _고와요 곱, 와요 오, 봐요 보, 줘요 주, 뻐요 쁘, 빠요 쁘, ' +
+  '아파요 아프, 고파요 고프, 슬퍼요 슬프, 커요 크, 써요 쓰, 잠가요 잠그, 담가요 담그, 실어요 싣, 깨달아요 깨닫, 듭니다 들, _압니다 알, ' +
+  '_깁니다 길, _멉니다 멀, _놉니다 놀, _엽니다 열, _웁니다 울, _밉니다 밀, _붑니다 불, _돕니다 돌, _빕니다 빌'
 )
   .split(', ')
-  .map(pair => pair.split(' '));
+  .map(pair => pair.replace('_', '(?<![가-힣])').split(' '));
 
 const LINKED_ENDINGS: [ending: RegExp, linked: string][] = [
   [/거예요$/, '거고'],
@@ -60,8 +62,17 @@ const LINKED_ENDINGS: [ending: RegExp, linked: string][] = [
   [/해요$/, '하고'],
   [/돼요$/, '되고'],
   [/세요$/, '시고'],
-  ...VERB_ENDINGS.map(([spoken, stem]): [RegExp, string] => [new RegExp(`${spoken}요$`), `${stem}고`]),
+  // "맛있나요" and "좋은가요" ask, and end like the verbs "끝나요" and "나가요".
+  [/(?<=(?<![가-힣])지?|[살달솟]아|나타|[어러떠끝만빛화신겁각증새장])나요$/, '나고'],
+  [/(?<=(?<![가-힣])|[라려어아나져서래러])가요$/, '가고'],
+  ...VERB_ENDINGS.map(([spoken, stem]): [RegExp, string] => [new RegExp(`${spoken}$`), `${stem}고`]),
 ];
+
+/** Matches what two verbs have in common: "걸어요" is "걸고" of a picture and "걷고" of a walk. */
+const ambiguousEnd = /(?:[을를]\s들어|(?<![가-힣])(?:걸어|물어|세))요$|(?:(?<![가-힣])[삽팝풉]|[답랍])니다$/;
+
+/** What stands before "워요" in verbs like "배우다". All others are like "춥다". */
+const verbsInU = '배채키지깨때피치싸외세태비재끼메데에띄씌새틔';
 
 const replaceEndings = (text: string, endings: [RegExp, string][]) =>
   endings.reduce((result, [ending, other]) => result.replace(ending, other), text);
@@ -92,7 +103,7 @@ function withoutOpening(text: string, opening: RegExp): string {
   return letterCount(rest) >= 8 ? rest : text;
 }
 
-/** The final consonant of a syllable: 0 for none, 17 for ㅂ. */
+/** The final consonant of a syllable: 0 for none. */
 const finalOf = (syllable: string): number => (syllable.charCodeAt(0) - 0xac00) % 28;
 
 function politeStem(stem: string): string {
@@ -115,7 +126,7 @@ export function compactTopicSnippet(text: string, maxLength = 22): string {
 
 /** Matches a text that holds or ends with a particle or a verb. */
 const sentenceParts =
-  /,|[가-힣](?:[은는이가을를도에고면게]|에서|으로)\s|(?:[요다죠까고며은는을를에거것]|에서|으로|부터|까지|처럼|보다|때문|정도)$/;
+  /,|[가-힣](?:[은는이가을를도에고면게]|에서|으로)\s|(?:[요다죠까고며은는을를에거것봐줘]|에서|으로|부터|까지|처럼|보다|때문|정도|[있없었았했겠갔왔됐][어네니]|[좋많같]아|좋네|구나|시오)$/;
 
 /** What can stand before "핵심 포인트": the text when it names something, as "가벼운 가방" does, else what it speaks of. Can be empty. */
 export function topicName(text: string, maxLength: number): string {
@@ -126,7 +137,7 @@ export function topicName(text: string, maxLength: number): string {
 /** The text when it names something and tells nothing. */
 function nameIn(text: string, maxLength: number): string {
   const words = compactTopicSnippet(text, maxLength);
-  return sentenceParts.test(words) ? '' : words;
+  return sentenceParts.test(words) || question.test(text) ? '' : words;
 }
 
 /** What the texts of a segment name, else what they act on, the best first. A particle can follow it. */
@@ -137,9 +148,9 @@ export function segmentNames(texts: string[], maxLength: number): string[] {
   ].filter(name => letterCount(name) >= 2);
 }
 
-/** What may stand for a segment beside another one: its names, else how its texts begin, in whole words. */
+/** What may stand for a segment beside another one: its names, else how its texts begin, in whole words. A question has none. */
 export function segmentTopics(texts: string[], maxLength: number): string[] {
-  const beginnings = texts.map(text => firstWords(wordsOf(text), maxLength));
+  const beginnings = texts.filter(text => !question.test(text)).map(text => firstWords(wordsOf(text), maxLength));
   return [...segmentNames(texts, maxLength), ...beginnings.filter(words => letterCount(words) >= 2)];
 }
 
@@ -170,15 +181,27 @@ function subjectOf(sentence: string): string {
   return name.length > 1 && isNoun ? name : '';
 }
 
-/** A sentence as the first half of a longer one; empty when it can't be. */
+/** A sentence as the first half of a longer one; empty when it can't be, as a question. */
 export function connectFirstClause(text: string): string {
   const sentence = polishCommentarySentence(text);
+  if (question.test(sentence) || ambiguousEnd.test(sentence)) return '';
   const linked = replaceEndings(sentence, LINKED_ENDINGS);
   if (linked !== sentence) return linked;
-  const [, stem = '', last = '', ending] = /^(.*)([가-힣])(니다|어요|아요)$/.exec(sentence) ?? [];
-  const final = finalOf(last);
-  if (ending === '니다' && final === 17) return `${stem}${String.fromCharCode(last.charCodeAt(0) - final)}고`;
-  return ending && final ? `${stem}${last}고` : nameIn(sentence, 24);
+  const [, start = '', last = '', ending = ''] = /^(.*)([가-힣])(니다|[어아워]요)$/.exec(sentence) ?? [];
+  const stem = last && stemOf(last, ending);
+  return stem ? `${start}${stem}고` : nameIn(sentence, 24);
+}
+
+/** The final consonant ㅂ. */
+const BIEUP = 17;
+
+/** The last syllable of a verb before "고", by the one before its spoken ending; empty when it can't be told. */
+function stemOf(syllable: string, ending: string): string {
+  const final = finalOf(syllable);
+  const withFinal = (other: number) => String.fromCharCode(syllable.charCodeAt(0) - final + other);
+  if (ending === '니다') return final === BIEUP ? withFinal(0) : '';
+  if (ending === '워요') return final || verbsInU.includes(syllable) ? `${syllable}우` : withFinal(BIEUP);
+  return final ? syllable : '';
 }
 
 /** Whether a text says something of its own: no greeting, no outro, no teaser, no half sentence. */

@@ -85,10 +85,18 @@ export const greeting = ending(
   안녕히 계세요, 안녕히 가세요, 또 만나요, 다음에 만나요, 다음에 봐요, 뵙겠습니다, 뵐게요, thank you, Thank you, for watching`,
 );
 
+/** Matches a question, also one that was written down without its mark. "언제나" and "누구든" ask nothing. */
+export const question = new RegExp(
+  `\\?\\s*$|(?:^|\\s)(?:${anyOf('얼마, 몇, 무슨, 어떻게, 어떤, 어때')}|왜(?![냐곡소])|어느(?!새)|` +
+    `${anyOf('무엇, 뭐, 뭘, 뭔, 누가, 누구, 어디, 언제')}(?!\\S*(?:나|든|든지)(?!\\S)))`,
+);
+
 /** Matches a word that stands where the subject does, but names no thing. */
 export const noSubject = new RegExp(
-  `^${anyOf('오늘, 지금, 이번, 처음, 다음, 원래, 사실, 어제, 요즘, 평소, 여기, 거기, 이거, 그거, 저희, 우리, 여러분, 나중')}$|` +
-    `${anyOf('에, 에서, 까지, 보다, 로, 한테, 하, 되, 드, 싶, 같')}$`,
+  `^${anyOf(
+    `오늘, 지금, 이번, 처음, 다음, 원래, 사실, 어제, 요즘, 평소, 여기, 거기, 이거, 그거, 저희, 우리, 여러분, 나중, 무엇, 뭐, 누구, 어디, 언제,
+    얼마`,
+  )}$|${anyOf('에, 에서, 까지, 보다, 로, 한테, 하, 되, 드, 싶, 같')}$`,
 );
 
 /** Matches a line that goes on with the sentence of the line before. */

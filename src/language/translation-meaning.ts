@@ -20,11 +20,19 @@ const friendly = 'worry|forget|miss|mind|hesitate|know|think|need|like';
 /** Stands before a clause, also in the middle of a sentence. */
 const clauseStart = '^|[.!?,;:…–—"“(\\n]\\s*|\\b(?:please|just|and|but|so|or|then)\\s+';
 
+/** The same in Korean: "서두르지 말고" is "take your time". */
+const friendlyKorean =
+  '걱정하|염려하|잊|잊어버리|놓치|망설이|주저하|고민하|포기하|멈추|쉬|참|그러|버리|남기|있|서두르|긴장하|당황하|겁먹|무서워하|무리하|미루|울|신경 쓰|부담 갖';
+/** What must be, since it can't be otherwise: "가지 않으면 안 돼요", "안 가면 안 돼요", "잊으면 안 돼요". */
+const musts = '않으|없으|아니|모르|늦으|빠지|놓치|잊으|잊어버리|포기하|(?:^|\\s)[안못]\\s?\\S+';
+/** Stands after what a question would only ask for: "먹으면 안 돼요?" is "may I eat it?". */
+const noQuestion = '(?![^.!。！\\n]*[?？])';
+
 interface Prohibitions {
   /** A "don't" in a source that its translation must repeat as one. */
   orders: RegExp;
-  /** A "don't" in a source that its translation may put into other words, as long as they say no. */
-  warns: RegExp;
+  /** What else forbids in a source: its translation may put it into other words, as long as they say no. */
+  warns: readonly RegExp[];
   /** What a translation forbids with. */
   forbids: RegExp;
   /** What else a translation says no with. */
@@ -35,28 +43,50 @@ const prohibitions: Readonly<Record<TranslationTarget, Prohibitions>> = {
   ko: {
     // "끝까지 마라톤" and "밥까지 말아 먹기" only look like it.
     orders: /지\s*(?:마세요|마십시오|(?:마라고?|마요)(?![가-힣]))|(?:^|[^까])지\s*말[아라]/,
-    warns: /(?:^|[^까])지\s*마(?:시오)?(?![가-힣])|않도록/,
+    warns: [
+      /(?:^|[^까])지\s*마(?:시오)?(?![가-힣])|않도록/,
+      new RegExp(`(?<!까|${friendlyKorean})지\\s*말(?:고|자|\\s*것)(?![가-힣])`),
+      new RegExp(`(?:(?<!${musts})면|서는|선)\\s*안\\s*(?:돼요?|됩니다|된다|되고)(?![가-힣])${noQuestion}`),
+      /금지(?:입니다|예요)?(?:[.!]|$)/,
+    ],
     forbids: /지\s*[마말]|금지|면\s*안|안\s*됩니다|(?:^|\s)마(?:세요|십시오)/,
-    denies: /지\s*않|않도록|(?:^|\s)안\s|안[됩돼]|피하|삼가/,
+    denies: /지\s*않|않도록|(?:^|\s)[안못]\s|안[됩돼]|지\s*못|수\s*없|불가|금물|피하|삼가|대신/,
   },
   en: {
     orders: new RegExp(`^(?:please\\s+)?(?:do\\s+not|don't|never)${isCommand}`, 'i'),
-    // "Old but never boring" tells nobody what to do.
-    warns: new RegExp(
-      `(?:(?:${clauseStart})(?:do\\s+not|don['’]t)|[.!?]\\s*never)${isCommand}(?!\\s+(?:${friendly})(?!\\w))`,
-      'i',
-    ),
+    warns: [
+      // "Old but never boring" tells nobody what to do.
+      new RegExp(
+        `(?:(?:${clauseStart})(?:do\\s+not|don['’]t)|[.!?]\\s*never)${isCommand}(?!\\s+(?:${friendly})(?!\\w))`,
+        'i',
+      ),
+      // "He must not know" and "you shouldn't have" forbid nothing.
+      new RegExp(
+        `\\b(?:must|you\\s+should)(?:\\s+not|n['’]t)(?!\\s+(?:have|want|care|feel|${friendly})(?!\\w))${noQuestion}`,
+        'i',
+      ),
+    ],
     forbids: /do\s+not|don't|must\s+not|never|forbidden|prohibited|no worries|no need/i,
-    denies: /\b(?:not|no|without|avoid\w*|prevent\w*|refrain|stop|hands off)\b|n['’]t\b/i,
+    denies:
+      /\b(?:not?|cannot|without|avoid\w*|prevent\w*|refrain|stop|hands off|instead of|rather than|leave \w+ alone|keep (?:out|off|away)|off[- ]limits|banned)\b|n['’]t\b/i,
   },
   ja: {
-    orders: /ないでください|ないで下さい|てはいけません/,
-    // Not in "少ないです".
-    warns: /ないで(?![すしあ])/,
+    // "食べなくてはいけません" says that somebody must.
+    orders: /ないでください|ないで下さい|(?<!なく)てはいけません(?!か)/,
+    warns: [
+      // Not in "少ないです".
+      /ないで(?![すしあ])/,
+      new RegExp(
+        `(?:(?<!なく)(?:ては|ちゃ)|[んい](?:では|じゃ))(?:いけ|なら|だめ|ダメ|駄目)(?!\\S*か(?:[。\\s]|$))${noQuestion}`,
+      ),
+      // "触るな" forbids, "困るな" and "使えるな" only muse.
+      /(?:^|[をも。！!、\s]|絶対に?|決して)[一-龯]{1,2}[ぁ-ん]{0,2}[るうくすつぶむぐ](?<!困る|違う|合う|思う|よう|迷う|悩む|[あいえかきぎけなまれわ]る)なよ?(?:[。！!、\s]|$)/,
+      /禁止(?:です)?(?:[。！!]|$)/,
+    ],
     forbids: /ないで|てはいけ|禁止|するな|与えるな|やるな|しないこと|(?:忘れ|心配)なく/,
     // "食べずに" says no; "必ず", "まず" and "はず" don't.
     denies:
-      /ない|なかった|ずに|(?<![必まは])ず(?![ぁ-ん])|避け|防|控え|遠慮|やめ|だめ|ダメ|駄目|[るうくすむ]な(?![ぁ-ん])/,
+      /ない|なかった|ません(?!か)|代わり|ずに|(?<![必まは])ず(?![ぁ-ん])|避け|防|控え|遠慮|やめ|だめ|ダメ|駄目|[るうくすつぶむぐ]な(?![ぁ-ん])/,
   },
 };
 
@@ -71,7 +101,11 @@ export function keepsProhibition(source: string, text: string, target: Translati
 export function keepsWarning(source: string, text: string, target: TranslationTarget): boolean {
   if (!keepsProhibition(source, text, target)) return false;
   const { forbids, denies } = prohibitions[target];
-  return !languages.some(({ warns }) => warns.test(source)) || forbids.test(text) || denies.test(text);
+  return (
+    !languages.some(({ warns }) => warns.some(warning => warning.test(source))) ||
+    forbids.test(text) ||
+    denies.test(text)
+  );
 }
 
 const cannotKnow = /알\s*수가?\s*없|cannot\s+(?:know|tell|determine|predict)/i;

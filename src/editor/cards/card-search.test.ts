@@ -2,6 +2,8 @@ import { beforeEach, expect, test, vi } from 'vitest';
 import type { ManualSelection } from '../../model/ranges';
 import { editorRenderKey } from '../../model/render-key';
 import { abortError } from '../../shared/abort';
+import { base64Of } from '../../shared/base64';
+import { createWaveformReader } from '../../speech/sound/waveform-reader';
 import type { Editable } from '../core/context';
 import type { EditorState } from '../core/state';
 import { copyTargets } from '../headlines/copy-targets';
@@ -9,6 +11,8 @@ import { productTalk, testEditor } from '../testing';
 import { trimSession } from '../trim/trim-session';
 import { cardToClip } from './apply-card';
 import { recommendations } from './card-state';
+
+const phone = await vi.hoisted(async () => (await import('../../../simulator/phone/install')).installPhone());
 
 beforeEach(() => localStorage.clear());
 
@@ -133,18 +137,24 @@ test('the whole source is read once, and again when its reader was closed meanwh
   expect(rangeOf(editor)).toEqual([editor.waveRecommendations[0]?.start, editor.waveRecommendations[0]?.end]);
 });
 
-test('the cards of a long talk begin and end in its pauses, however short they are', async () => {
-  const duration = 1300;
+test.each([
+  [1300, 90],
+  [425, 425],
+])('cards of a talk of %i s on the phone, shown %i s wide, end in its pauses', async (duration, end) => {
   /** Five seconds of speech, and half a second without. */
   const rhythm = 5.5;
   const isPause = (time: number) => time % rhythm >= 5;
-  const read = async (_: unknown, { bins = 0 } = {}) => {
-    const step = duration / bins;
-    const isQuiet = (start: number) => isPause(start) && (start % rhythm) + step <= rhythm;
-    return Float32Array.from({ length: bins }, (_, bin) => (isQuiet(bin * step) ? 0 : 0.5));
-  };
-  const editor = openSource({ duration, waveform: { read, close: vi.fn() } });
-  editor.analysisCallbacks.onWaveformReady(new Float32Array(), { start: 0, end: duration });
+  phone.script('AudioChunks', 'peaks', argument => {
+    const { start, end, bins } = argument as { start: number; end: number; bins: number };
+    const step = (end - start) / bins;
+    const isQuiet = (from: number) => isPause(from) && (from % rhythm) + step <= rhythm;
+    const peaks = Float32Array.from({ length: bins }, (_, bin) => (isQuiet(start + bin * step) ? 0 : 0.5));
+    return { peaks: base64Of(peaks.buffer) };
+  });
+  const waveform = createWaveformReader(async () => new Blob(['film']), { duration });
+  const editor = openSource({ duration, waveform });
+  const shown = { start: 0, end };
+  editor.analysisCallbacks.onWaveformReady(await waveform.read(shown, { bins: 1800 }), shown);
   await vi.waitFor(() => expect(editor.waveRecommendations[0]?.source).toBe('waveform'));
   const edges = editor.waveRecommendations.flatMap(({ start, end }) => [start, end]);
   expect(edges.filter(edge => !isPause(edge))).toEqual([]);

@@ -213,8 +213,8 @@ export async function readWholeSource(editor: EditorState): Promise<void> {
   const { duration, waveform, abort } = editor;
   if (editor.fullPeaksScanned || !waveform) return;
   editor.fullPeaksScanned = true;
-  // A pause between two sentences takes half a second: in longer steps it drowns in the speech around it.
-  const bins = Math.max(480, Math.ceil(6 * duration));
+  // A pause between two sentences takes half a second: in longer steps than a tenth it drowns in the speech around it.
+  const bins = Math.max(480, Math.ceil(10 * duration));
   const reading = waveform.read({ start: 0, end: duration }, { bins, signal: abort.signal });
   const peaks = await reading.catch(error => {
     // The reader is closed with the trim tab: the next one gets another chance.

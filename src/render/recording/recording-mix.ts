@@ -58,12 +58,14 @@ export function createTemporaryMixer(player: HTMLVideoElement, signal: AbortSign
 
 /** Milliseconds that a device has to start its sound. */
 const RESUME_TIMEOUT = 8000;
+/** Milliseconds that a recording without sound waits for it: its file has a silent track where the device can make one. */
+const SILENT_TIMEOUT = 1000;
 const NO_SOUND_OUTPUT = '기기의 소리 출력을 시작하지 못했어요. 스피커나 이어폰 연결을 확인하고 다시 시도해주세요.';
 
 /** Starts an audio graph, or fails with a sentence: on a device without a sound output, `resume` never answers. */
-export function resumeSound(ctx: AudioContext): Promise<void> {
+export function resumeSound(ctx: AudioContext, timeout = RESUME_TIMEOUT): Promise<void> {
   return new Promise((resolve, reject) => {
-    const timer = setTimeout(() => reject(new CodedError(NO_SOUND_OUTPUT, 'speaker')), RESUME_TIMEOUT);
+    const timer = setTimeout(() => reject(new CodedError(NO_SOUND_OUTPUT, 'speaker')), timeout);
     ctx
       .resume()
       .then(resolve, reject)
@@ -80,12 +82,13 @@ export async function createRecordingMix(
   signal: AbortSignal,
 ): Promise<RecordingMix> {
   const hasMusic = sound.hasActiveBgm(project);
+  const hasOtherSound = Boolean(voice) || !(await isSoundless(player, source));
   const mix: SoundMix = {
     voice: Boolean(voice),
     keepsSpeech: Boolean(voice?.cues.length) && sound.keepsOriginalSpeech(project),
     music: hasMusic,
     // Music that is mixed with no sound has nothing to make room for.
-    musicReplaces: sound.isOriginalMutedByBgm(project) || (hasMusic && !voice && (await isSoundless(player, source))),
+    musicReplaces: sound.isOriginalMutedByBgm(project) || (hasMusic && !hasOtherSound),
     volume: project.bgm?.volume ?? 0,
     isSong: project.recommendKind === 'music',
   };
@@ -96,7 +99,13 @@ export async function createRecordingMix(
   const entry = isMusicAlone(mix) ? destination : mixBus;
   const music = await sound.createBgmController(ctx, project.bgm, { captureDest: entry, record: true });
   onAbort(signal, () => music?.dispose());
-  await resumeSound(ctx);
+  const hasSound = hasMusic || hasOtherSound;
+  try {
+    await resumeSound(ctx, hasSound ? RESUME_TIMEOUT : SILENT_TIMEOUT);
+  } catch (error) {
+    if (hasSound) throw error;
+    return silence;
+  }
   // Another recording may be using the mixer by now.
   if (signal.aborted) throw signal.reason;
 

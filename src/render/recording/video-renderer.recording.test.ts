@@ -157,7 +157,8 @@ test.each([
   expect(document.querySelector('video')).toBeNull();
 });
 
-test('a cut that ends with the source is followed by the next one', async () => {
+test('a film without sound is recorded without a sound output, and a cut that ends with it is followed by the next', async () => {
+  vi.spyOn(AudioContext.prototype, 'resume').mockReturnValue(new Promise(() => {}));
   const source = new URL('./test-sources/no-sound.mp4', import.meta.url).href;
   const cuts = [
     { start: 1.4, end: 2 },

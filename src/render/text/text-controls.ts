@@ -68,7 +68,7 @@ function chipGroup({ label, current, name, hook, chips, isChosen, more, isDisabl
   // The line may scroll sideways, and disabled chips can't take the keyboard there.
   return html`<div class="chip-group" role="group" aria-label="${name}">
     <span>${label} ${current && html`<b>${current}</b>`}</span>
-    <div ${isDisabled && 'tabindex="0"'}>${buttons}${more}</div>
+    <div ${isDisabled && html`tabindex="0"`}>${buttons}${more}</div>
   </div>`;
 }
 

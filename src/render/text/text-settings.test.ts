@@ -109,6 +109,10 @@ test('controls show what is chosen and carry it to the editor', () => {
 
   const project = { style: 'split-white', textStyle: { boxes: textBoxes({ headlineColor: '#123456' }) } };
   const template = captionPreset(project.style);
+  setMarkup(panel, captionStyleQuickControls(project, 67.5, template, layoutDesign(template)));
+  // None of its chips can be pressed in a box, and on a phone the line still scrolls.
+  expect(panel.querySelector<HTMLElement>('[aria-label="자막 배경 스타일"] > div')?.tabIndex).toBe(0);
+
   setMarkup(panel, textSettingsControls(project, 67.5, template, layoutDesign(template)));
   const fields = [...panel.querySelectorAll<HTMLInputElement>('[data-box-adjust]')].map(
     input => input.dataset.boxAdjust,

@@ -79,6 +79,9 @@ async function pageOutline(source: Blob, duration = 0): Promise<Outline> {
   };
 }
 
+/** Peaks to ask the phone for at once. */
+const MOST_PEAKS = 2400;
+
 /** The peaks of a source from its start to `seconds`. */
 interface Waveform {
   seconds: number;
@@ -95,12 +98,18 @@ async function phoneOutline(source: Blob, duration: number | undefined, signal: 
 
   /** The peaks of a span, from the phone; from its samples where the phone can't measure peaks itself. */
   async function measure({ start, end }: TimeSpan, bins: number, request?: AbortSignal): Promise<Float32Array> {
+    const peaks = new Float32Array(bins);
+    const timeOf = (bin: number) => start + ((end - start) * bin) / bins;
     try {
-      return await phone.peaks(start, end, bins);
+      for (let bin = 0; bin < bins; bin += MOST_PEAKS) {
+        throwIfAborted(request, STOPPED);
+        const next = Math.min(bins, bin + MOST_PEAKS);
+        peaks.set(await phone.peaks(timeOf(bin), timeOf(next), next - bin), bin);
+      }
+      return peaks;
     } catch (error) {
       if (codeOf(error) !== 'UNIMPLEMENTED') throw error;
     }
-    const peaks = new Float32Array(bins);
     for (let at = start; at < end; at += READ_SECONDS) {
       throwIfAborted(request, STOPPED);
       const samples = await phone.read(at, Math.min(end, at + READ_SECONDS));
@@ -116,8 +125,7 @@ async function phoneOutline(source: Blob, duration: number | undefined, signal: 
 
     const seconds = duration || view.end;
     if (whole || seconds <= 0 || span < 0.65 * seconds) return measure(view, bins, request);
-    const finest = seconds > 3600 ? 3600 : 2400;
-    const peaks = await measure({ start: 0, end: seconds }, Math.min(finest, Math.max(bins, 1440)), request);
+    const peaks = await measure({ start: 0, end: seconds }, Math.max(bins, 1440), request);
     whole = { seconds, peaks };
     return section(whole, view, bins);
   };

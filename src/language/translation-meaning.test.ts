@@ -1,0 +1,39 @@
+import { expect, test } from 'vitest';
+import type { TranslationTarget } from '../model/translation';
+import { keepsWarning } from './translation-meaning';
+
+test.each<[source: string, target: TranslationTarget, reversed: string, kept: string]>([
+  ['절대 만지지 말고 기다리세요', 'en', 'Be sure to touch it and wait', 'Wait without touching it'],
+  ['만지면 안 됩니다', 'ja', '触ってください', '触ってはなりません'],
+  ['여기서 먹어서는 안 돼요', 'en', 'Please eat here', 'You cannot eat here'],
+  ['출입 금지', 'en', 'Come on in', 'Off limits'],
+  ['You must not touch it', 'ko', '꼭 만지세요', '만지면 안 돼요'],
+  ["You shouldn't eat it", 'ja', '食べてね', '食べちゃだめ'],
+  ['触るな', 'ko', '만져', '만지지 마'],
+  ['ここで泳いではいけない', 'en', 'Swim here', 'No swimming'],
+  ['撮影禁止', 'ko', '촬영하세요', '촬영하지 마세요'],
+])('«%s» in %s is not «%s»', (source, target, reversed, kept) => {
+  expect([reversed, kept].map(text => keepsWarning(source, text, target))).toEqual([false, true]);
+});
+
+test.each<[why: string, target: TranslationTarget, sources: Record<string, string>]>([
+  [
+    'asks',
+    'en',
+    { '먹으면 안 돼요?': 'May I eat it?', '하면 안 될까요': 'May I?', 触ってはいけませんか: 'May I touch it?' },
+  ],
+  [
+    'must be',
+    'en',
+    { '하지 않으면 안 돼요': 'It must be done', '안 가면 안 돼요': 'We have to go', 食べなくてはいけません: 'Eat' },
+  ],
+  ['encourages', 'en', { '걱정하지 말고 해 보세요': 'Feel free to try', '잊지 말고 챙기세요': 'Remember to take it' }],
+  [
+    'muses',
+    'ko',
+    { 困るな: '곤란하네', これ使えるな: '쓸 만하네', 昔のような味: '옛날 맛', 'He must not know': '모르나 봐요' },
+  ],
+])('what only %s forbids nothing', (_, target, sources) => {
+  const refused = Object.entries(sources).filter(([source, text]) => !keepsWarning(source, text, target));
+  expect(refused).toEqual([]);
+});
