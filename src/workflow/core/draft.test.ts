@@ -19,13 +19,16 @@ const tellOthers = () => window.dispatchEvent(new StorageEvent('storage', { key:
 
 beforeEach(forgetSettings);
 
-test('two windows on one video share what either chooses', async () => {
+test('two windows on one video share what either chooses, but no link that is still being typed', async () => {
   const [one, other] = [await openWindow(), await openWindow()];
   await Promise.all([one.changeDraft({ style: 'ticket' }), other.changeDraft({ outputLanguage: 'ja' })]);
   await one.changeDraft({ channelHandle: '@me', channelUserSelected: true });
   tellOthers();
   const both = { style: 'ticket', outputLanguage: 'ja', channelHandle: '@me' };
   for (const draft of [stored(), one.workflowDraft(), other.workflowDraft()]) expect(draft).toMatchObject(both);
+  await one.changeDraft({ url: 'https://youtu.be/' });
+  tellOthers();
+  expect(other.workflowDraft().url).toBe('');
 });
 
 test('a window stays with its own video, and never mixes it with the next one of another window', async () => {

@@ -33,7 +33,10 @@ export const chosenFields = (): DraftPatch => chosen ?? {};
 // To follow writes nothing: an idle window would bring back what the others have left.
 stored.follow(theirs => {
   if (isRefused) return;
-  draft = !chosen || isOnVideoOf(draft, theirs) ? theirs : { ...theirs, ...videoFields(draft) };
+  if (!chosen) draft = theirs;
+  else if (!isOnVideoOf(draft, theirs)) draft = { ...theirs, ...videoFields(draft) };
+  // The launch of the editor would apply a link that is still being typed in another window.
+  else draft = { ...theirs, url: draft.id === theirs.id ? draft.url : theirs.url };
 });
 
 /** Hears of what another window has changed, once the draft has it. */
