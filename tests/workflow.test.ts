@@ -81,6 +81,24 @@ test('step 4 follows what the editor saves, in this window and in another', asyn
   await expect.poll(async () => (await storedDraft(other)).projectId).toBe('');
 });
 
+test('a window that only looks on goes along to the next video, and brings the last one back to nobody', async () => {
+  const visitor = await newVisitor();
+  const idle = await openStudio(visitor, '#shorts-create');
+  const page = await openStudio(visitor, '#shorts-create');
+  await connectOriginal(page, CLIP);
+  await page.click('#workflow-ready-edit');
+  await writeHeadline(page, '지난 영상');
+  await closeEditor(page);
+  await expect.poll(() => idle.inputValue('#workflow-headline')).toBe('지난 영상');
+  await page.fill('#workflow-url', 'https://youtu.be/aaaaaaaaaaa');
+  await page.click('[data-action="workflow-confirm-link"]');
+  for (const window of [idle, page]) {
+    await window.waitForSelector('#workflow-original-help:has-text("선택한 영상의 원본 파일")');
+    expect(await window.inputValue('#workflow-headline')).toBe('');
+  }
+  expect(await storedDraft(page)).toMatchObject({ id: 'aaaaaaaaaaa', projectId: '', headline: '' });
+});
+
 test('two videos worked on in turn keep each what was chosen for it, also over a restart', async () => {
   const visitor = await newVisitor();
   await watchRoad(visitor);

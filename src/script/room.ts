@@ -4,7 +4,15 @@ import type { Project } from '../model/project';
 import { onAbort } from '../shared/abort';
 import { partOf } from '../shared/html';
 import { patchMarkup } from '../shared/patch';
-import { type ClickRow, onAction, onHook, type Room, type RoomHost, whileDisabled } from '../shared/room';
+import {
+  type ClickRow,
+  onAction,
+  onHook,
+  outlastDoubleTap,
+  type Room,
+  type RoomHost,
+  whileDisabled,
+} from '../shared/room';
 import { cutText } from '../shared/text';
 import { claim } from '../shared/window-lock';
 import { readAttachment } from './document/attachments-store';
@@ -156,13 +164,15 @@ export function scriptRoom(host: ScriptHost): Room {
       onScriptAction('storyboard', view => view.insertTemplate('storyboard')),
       onScriptAction('undo', view => view.undo()),
       onScriptAction('redo', view => view.redo()),
-      onScriptAction('export', exportScript),
+      onScriptAction('export', view => outlastDoubleTap(exportScript(view))),
       onScriptAction('caption', applyCaption),
       onScriptAction('open-video', async view => {
         const project = (await isStored(view)) && page?.view === view && selectedProject();
         if (project) await returnToEditor(project);
       }),
-      onHook('data-script-attachment', saveAttachment),
+      onHook('data-script-attachment', (id, button) =>
+        whileDisabled(button, () => outlastDoubleTap(saveAttachment(id, button))),
+      ),
     ],
     inputs: [
       {

@@ -63,6 +63,13 @@ test('"saved" is told only by a write that covers the last change', async () => 
   await expect.poll(() => statuses.slice(3)).toEqual(['saving', 'saved']);
 });
 
+test('a script is stored also while it is typed without a pause', async () => {
+  const { key, view } = await mount();
+  const typing = setInterval(() => view.rename('쉬지 않고'), 100);
+  onTestFinished(() => clearInterval(typing));
+  await expect.poll(async () => (await readScript(key))?.title).toBe('쉬지 않고');
+});
+
 test('a template is one undo step, apart from what was typed before it', async () => {
   const { view, surface } = await mount();
   await userEvent.type(surface, 'abc');

@@ -47,7 +47,10 @@ export interface ScriptEditorView {
   dispose(): Promise<void>;
 }
 
+/** A pause in the typing that is long enough for a save. */
 const AUTOSAVE_MS = 500;
+/** A killed browser takes two seconds of typing at most, those of the write included. */
+const LONGEST_WAIT_MS = 1500;
 const INVITATION = '여기를 눌러 첫 문장을 써보세요. 막막하다면 대본 틀을 골라 시작해도 좋아요.';
 const NOT_STORED = '대본을 저장할 수 없어요. 기기 저장 공간을 확인해주세요.';
 
@@ -68,6 +71,7 @@ export async function mountScriptEditor(
   let edits = record && !unsaved ? 0 : 1;
   let storedEdits = 0;
   let autosave: ReturnType<typeof setTimeout> | undefined;
+  let unsavedSince: number | undefined;
   let lastWrite = Promise.resolve();
   let disposal: Promise<void> | undefined;
   let isDisposed = false;
@@ -85,7 +89,9 @@ export async function mountScriptEditor(
       onStatus?.('editing');
       reportStats();
       clearTimeout(autosave);
-      autosave = setTimeout(saveQuietly, AUTOSAVE_MS);
+      unsavedSince ??= performance.now();
+      const longest = unsavedSince + LONGEST_WAIT_MS - performance.now();
+      autosave = setTimeout(saveQuietly, Math.min(AUTOSAVE_MS, longest));
     },
   });
   const title = () => script.title() || options.title;
@@ -95,6 +101,7 @@ export async function mountScriptEditor(
 
   function save(): Promise<void> {
     clearTimeout(autosave);
+    unsavedSince = undefined;
     if (edits > storedEdits && !isDisposed) lastWrite = write(edits);
     return lastWrite;
   }

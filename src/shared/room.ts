@@ -2,7 +2,7 @@ import type { PageTabs, ReturnTarget, Route } from '../model/navigation';
 import type { Neighbours, WorkflowEditorOptions } from '../model/neighbours';
 import type { Project, ProjectKind } from '../model/project';
 import type { RecommendKind, StoredMusicSettings } from '../model/recommendation';
-import { isAbort } from './abort';
+import { isAbort, pause } from './abort';
 import { actionHook, type Hook } from './hooks';
 import type { Markup } from './html';
 import { whileHeld } from './patch';
@@ -206,6 +206,15 @@ export function whileBusy(button: HTMLElement, options: BusyOptions, work: () =>
     if (options.label) button.textContent = options.label;
     return tellFailure(options, work);
   });
+}
+
+/** Milliseconds in which the second tap of a double tap comes. */
+const DOUBLE_TAP_MS = 500;
+
+/** Makes quick work last as long as a double tap, so that its button rests and the work isn't done twice. */
+export async function outlastDoubleTap<Result>(work: Promise<Result>): Promise<Result> {
+  const [result] = await Promise.all([work, pause(DOUBLE_TAP_MS)]);
+  return result;
 }
 
 /** Keeps a button from being pressed again while its work is under way, also over a render. It keeps the focus. */

@@ -1,7 +1,9 @@
-import { afterEach, expect, test } from 'vitest';
+import { afterEach, expect, onTestFinished, test, vi } from 'vitest';
 import { abortError, isAbort, onAbort, pause, raceAbort } from './abort';
 import { onDeviceDatabase, transact } from './database';
+import { pressedButton } from './hooks';
 import { html, type MarkupValue } from './html';
+import { outlastDoubleTap, whileDisabled } from './room';
 import { messageOf } from './text';
 
 test('a text can never become markup', () => {
@@ -19,6 +21,22 @@ test('a text can never become markup', () => {
 test('only sentences in Korean reach the creator', () => {
   expect(messageOf(new Error('저장 공간이 부족해요.'), '실패')).toBe('저장 공간이 부족해요.');
   expect(messageOf(new TypeError('Failed to fetch'), '실패')).toBe('실패');
+});
+
+test('a double tap does quick work once', async () => {
+  vi.useFakeTimers();
+  onTestFinished(() => void vi.useRealTimers());
+  const button = document.createElement('button');
+  const save = vi.fn(async () => undefined);
+  button.addEventListener('click', event => {
+    if (pressedButton(event)) void whileDisabled(button, () => outlastDoubleTap(save()));
+  });
+  const savesAfter = async (milliseconds: number) => {
+    await vi.advanceTimersByTimeAsync(milliseconds);
+    button.click();
+    return save.mock.calls.length;
+  };
+  expect([await savesAfter(0), await savesAfter(300), await savesAfter(300)]).toEqual([1, 1, 2]);
 });
 
 test('a stop ends a wait at once and leaves no listener behind', async () => {

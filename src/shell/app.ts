@@ -10,7 +10,7 @@ import type { Project } from '../model/project';
 import { restoreSettings } from '../shared/durable-setting';
 import { rememberFolds } from '../shared/folds';
 import { hydrateIcons } from '../shared/icons';
-import { followProject, workflowDraft } from '../workflow/core/draft';
+import { followOriginal, workflowDraft } from '../workflow/core/draft';
 import { generalRows } from './actions';
 import { stampDialogs } from './frame/dialog-order';
 import { addRows, installDispatch } from './frame/dispatch';
@@ -111,7 +111,7 @@ function followOtherWindow({ key, newValue }: StorageEvent): void {
   if (!projects) return;
   const isOriginal = ({ id }: Project) => id === workflowDraft().projectId;
   const original = projects.find(isOriginal);
-  if (original && original.updatedAt !== state.projects.find(isOriginal)?.updatedAt) followProject(original);
+  if (original?.updatedAt !== state.projects.find(isOriginal)?.updatedAt) followOriginal(original);
   state.projects = projects;
   render();
 }

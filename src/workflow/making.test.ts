@@ -1,6 +1,7 @@
 import { expect, onTestFinished, test, vi } from 'vitest';
 import { watchLink } from '../bridge/video-links';
 import type { CreatorChannel } from '../model/creator';
+import type { Project } from '../model/project';
 import type { Recommendation } from '../model/recommendation';
 import type { SavedSource } from '../model/sources';
 import { partOf } from '../shared/html';
@@ -74,6 +75,23 @@ test('a link that is applied while a kept file is copied stays the draft’s vid
   await press('#workflow-original-select');
   await press('[data-workflow-original="b"]');
   expect(workflowDraft()).toMatchObject({ id: VIDEO_B, projectId: '' });
+});
+
+test('a sheet that was opened while an original was stored stays open', async () => {
+  const { host, press, text } = openWorkflow('shorts-create', { draft: onA, projects: [original('b')] });
+  const openMeanwhile = async (project: Project) => {
+    host.closeSheet();
+    await press('#workflow-original-select');
+    return host.saveProject(project);
+  };
+  host.importPickedFile = (_, complete) => openMeanwhile(complete(original('picked')));
+  host.saveProjectWithVideo = openMeanwhile;
+  for (const choice of [action('workflow-original-file'), '[data-workflow-original="b"]']) {
+    await press('#workflow-original-select');
+    await press(choice);
+    expect(partOf<HTMLDialogElement>(document, 'dialog').open).toBe(true);
+    expect(text('#workflow-original-help')).toContain('연결됨');
+  }
 });
 
 test('a saved link starts with its template, and with its original unless another link was quicker', async () => {

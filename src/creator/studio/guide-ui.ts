@@ -1,5 +1,5 @@
 import { html } from '../../shared/html';
-import { whileDisabled } from '../../shared/room';
+import { outlastDoubleTap, whileDisabled } from '../../shared/room';
 import { note, onCreatorAction, smallButton } from './fields-ui';
 import type { SubjectRows, View } from './state';
 
@@ -31,7 +31,7 @@ export const guideView: View = () => html`
 
 export const guideRows: SubjectRows = ({ context }) => ({
   clicks: [
-    onCreatorAction('save-guide', button => whileDisabled(button, context.saveGuide)),
+    onCreatorAction('save-guide', button => whileDisabled(button, () => outlastDoubleTap(context.saveGuide()))),
     onCreatorAction('sample', button => whileDisabled(button, context.sample)),
   ],
 });

@@ -90,6 +90,7 @@ export function clearProjects(): Promise<void> {
   return whileClosed([...ids], async () => {
     // The list goes first: a crash in between leaves videos, which the next start removes, and no cards without one.
     await removingFromList(undefined, clearVideos);
+    for (const id of ids) forgetProject(id);
     await forgetDamagedList();
     await removeOutputs();
   });

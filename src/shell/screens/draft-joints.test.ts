@@ -1,13 +1,14 @@
 import { expect, test } from 'vitest';
 import { captionPreset, createCustomTemplate } from '../../model/caption-presets';
 import { partOf } from '../../shared/html';
-import { changeDraft, workflowDraft } from '../../workflow/core/draft';
+import { changeDraft, takeOverProject, workflowDraft } from '../../workflow/core/draft';
 import { neighbours } from '../frame/neighbours';
 import { arrivalAt, testFrame } from '../frame/testing';
 import '../rooms';
 import { newProject } from '../projects/new-project';
 import { saveProject } from '../projects/project-list';
 import { projectsIn } from '../projects/project-list-data';
+import { clearProjects } from '../projects/projects';
 import { launchEditor } from './editor-launch';
 import { receiveShared } from './receive-shared';
 
@@ -30,6 +31,13 @@ test('a shared video opens in the editor with the draft’s template, and step 4
   await expect.poll(player).toBe('');
   partOf(document, '#editor').dispatchEvent(new Event('cancel', { cancelable: true }));
   await expect.poll(player).toMatch(/^blob:/);
+});
+
+test('the deletion of all projects takes the draft’s original with its title and texts', async () => {
+  takeOverProject(saveProject({ ...newProject('file'), title: '지운 영상' }));
+  await changeDraft({ headline: '지운 제목' });
+  await clearProjects();
+  expect(workflowDraft()).toMatchObject({ projectId: '', title: '', headline: '' });
 });
 
 test('a new project takes the design of the draft’s channel, but keeps a template that was asked for', async () => {

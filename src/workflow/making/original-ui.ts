@@ -20,9 +20,9 @@ export function originalRows(host: WorkflowHost): Rows {
   return {
     clicks: [
       onAction('workflow-select-original', () => workflowOriginalSheet(host)),
-      onAction('workflow-original-file', async () => (await loadOriginals()).connectPickedFile(host)),
+      onAction('workflow-original-file', async button => (await loadOriginals()).connectPickedFile(host, button)),
       onHook('data-workflow-original', (id, button) =>
-        whileBusy(button, host, async () => (await loadOriginals()).connectKeptOriginal(host, id)),
+        whileBusy(button, host, async () => (await loadOriginals()).connectKeptOriginal(host, id, button)),
       ),
       onAction('workflow-watch-source', () => watchOriginal(host)),
     ],

@@ -4,7 +4,7 @@ import type { WorkflowOutput } from '../../model/workflow';
 import { formatUploadDurationLabel } from '../../shared/durations';
 import { html, type Markup } from '../../shared/html';
 import { icon } from '../../shared/icons';
-import { onAction, type Rows, whileBusy } from '../../shared/room';
+import { onAction, outlastDoubleTap, type Rows, whileBusy } from '../../shared/room';
 import { workflowDraft } from '../core/draft';
 import { accent } from '../core/flow';
 import { inlinePlayer, watchLarge } from '../core/player-ui';
@@ -16,18 +16,17 @@ import { savedName, workflowOutput } from './output';
 // The download step: the finished video, its texts, and the two ways to save it.
 
 export function uploadRows(host: WorkflowHost): Rows {
-  const onSave = (action: string, save: 'saveOutput' | 'saveOutputToFolder', failure?: string) =>
-    onAction(action, button =>
-      whileBusy(button, { toast: host.toast, failure }, async () => {
-        const output = workflowOutput();
-        const saves = await import('../../bridge/output');
-        if (!output) return;
-        // A file that is saved again keeps one copy.
-        const { id: requestId, exportId } = output;
-        const message = await saves[save](output.blob, savedName(output), { requestId, exportId });
-        if (message) host.toast(message);
-      }),
-    );
+  async function save(way: 'saveOutput' | 'saveOutputToFolder'): Promise<void> {
+    const output = workflowOutput();
+    const saves = await import('../../bridge/output');
+    if (!output) return;
+    // A file that is saved again keeps one copy.
+    const { id: requestId, exportId } = output;
+    const message = await saves[way](output.blob, savedName(output), { requestId, exportId });
+    if (message) host.toast(message);
+  }
+  const onSave = (action: string, way: Parameters<typeof save>[0], failure?: string) =>
+    onAction(action, button => whileBusy(button, { toast: host.toast, failure }, () => outlastDoubleTap(save(way))));
   return {
     clicks: [
       onAction('workflow-watch-output', () => watchOutput(host)),
