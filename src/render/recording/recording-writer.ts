@@ -71,16 +71,16 @@ export function createRecordingWriter(
     recorder.pause();
   };
   recorder.addEventListener('dataavailable', pauseRecorder, { signal: listening.signal });
-  const leaveOutSurplus = (planned: number) => {
+  const leaveOutSurplus = (planned: number, allowed: number) => {
     const last = kept.at(-1);
     const surplus = seconds() - planned;
-    if (last && surplus > LARGEST_SURPLUS) last.end = Math.max(last.start, Math.min(last.end, now()) - surplus);
+    if (last && surplus > allowed) last.end = Math.max(last.start, Math.min(last.end, now()) - surplus);
   };
   const pause = (planned?: number) => {
     mix.stopMusic();
     if (current) current.end = now();
     current = undefined;
-    if (planned !== undefined) leaveOutSurplus(planned);
+    if (planned !== undefined) leaveOutSurplus(planned, LARGEST_SURPLUS);
     pauseRecorder();
   };
   const onPlaying = () => {
@@ -106,7 +106,7 @@ export function createRecordingWriter(
   const finish = async (plannedSeconds: number) => {
     await stop();
     const recording = file.file();
-    leaveOutSurplus(plannedSeconds);
+    leaveOutSurplus(plannedSeconds, 0);
     const longest = fitsOneShort(plannedSeconds) ? LONGEST_SECONDS : Number.POSITIVE_INFINITY;
     return recording && finishFile(recording, kept, longest, signal);
   };
