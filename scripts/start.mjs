@@ -1,5 +1,6 @@
 // Opens the studio, straight after a clone. With `--simulated` its servers are stand-ins on this machine; with `--phone`
 // they are too, and it opens inside the simulated phone. `--port` chooses another port than the usual one.
+import { rmSync } from 'node:fs';
 import { cp, mkdir } from 'node:fs/promises';
 import { parseArgs } from 'node:util';
 import { fetchModels } from './models.mjs';
@@ -18,8 +19,10 @@ const isSimulated = inPhone || simulated;
 /** The browser keeps the projects of each port apart: the studio never moves to another by itself. */
 const place = { ...(port && { port }), strictPort: true };
 const mode = isSimulated ? 'simulated' : 'production';
-// A build that knows the stand-ins must never lie where the one that ships is looked for.
-const outDir = isSimulated ? '.cache/simulated' : 'dist';
+// A build that knows the stand-ins must never lie where the one that ships is looked for, nor any build where that of
+// another studio is open: it would replace its files.
+const usualDir = isSimulated ? '.cache/simulated' : 'dist';
+const outDir = port ? `.cache/${mode}-${port}` : usualDir;
 // Loading the stand-ins would set this to "development", and the build would believe it.
 if (!inPhone) process.env.NODE_ENV ??= 'production';
 
@@ -39,7 +42,9 @@ try {
   await fetchModels({
     async onModel(repository) {
       // The studio that is open was built without it.
-      if (!inPhone) await cp(`public/models/${repository}`, `${outDir}/models/${repository}`, { recursive: true });
+      if (inPhone) return;
+      const missing = { recursive: true, force: false };
+      await cp(`public/models/${repository}`, `${outDir}/models/${repository}`, missing);
     },
   });
 } catch (error) {
@@ -79,11 +84,25 @@ async function openStandIns() {
 
 async function openStudio() {
   const open = () => preview({ mode, build: { outDir }, preview: place });
-  // Where the port is taken, the studio that is open there keeps its files: the build would replace them.
   await mkdir(outDir, { recursive: true });
-  await (await open()).close();
+  // The port is held while the studio is built, so that whoever starts a second one there is told before it builds. A page
+  // from before finds nothing there and goes on with its kept files.
+  const held = await open();
+  held.httpServer.removeAllListeners('request').on('request', ({ socket }) => socket.destroy());
+  if (port) removeAtExit(outDir);
   await build({ mode, build: { outDir }, logLevel: 'warn' });
+  await held.close();
   return (await open()).resolvedUrls?.local[0];
+}
+
+/**
+ * With the models, each build takes 200 MB.
+ *
+ * @param {string} folder
+ */
+function removeAtExit(folder) {
+  process.on('exit', () => rmSync(folder, { recursive: true, force: true }));
+  process.on('SIGINT', () => process.exit(130));
 }
 
 async function openPhone() {

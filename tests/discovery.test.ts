@@ -42,6 +42,19 @@ async function add(page: Page, text: string, outcome: string): Promise<void> {
   await told(page, outcome);
 }
 
+test('on a small screen a topic leaves its chip under the finger, and words bring their results to the top', async () => {
+  const page = await openStudio(await newVisitor({ viewport: { width: 360, height: 640 } }), '#discover');
+  const topOf = (selector: string) => page.locator(selector).evaluate(element => element.getBoundingClientRect().top);
+  const chip = '[data-app-topic="26"]';
+  await idle(page);
+  const before = await topOf(chip);
+  await page.click(chip);
+  await page.waitForSelector('#app-youtube-results:focus');
+  expect(await topOf(chip)).toBe(before);
+  await search(page, '빵');
+  expect(await topOf('#app-youtube-results')).toBeLessThan(200);
+});
+
 test('from the examples of a first visit to a source from the server, also offline and in a second window', async () => {
   const { visitor, catalog } = await visitorWithServer();
   const page = await openStudio(visitor, '#discover');

@@ -42,7 +42,7 @@ export async function plan(state: PanelState, settings: PlanSettings): Promise<v
       const hints = await knownHints(jobOf(state), state.history);
       await changeJob(jobOf(state).id, batch => ({ ...batch, ...hints }));
       // Hearing a talk takes minutes, which are in vain without a planner.
-      if (method === 'server') await findServer(state, signal);
+      await (method === 'server' ? findServer(state, signal) : findPhoneModel(signal));
       await transcribe(state, settings, signal);
       const input = { ...settings, duration: state.sourceDuration, segments: jobOf(state).transcript };
       const planner = method === 'server' ? planOnServer : planOnPhone;
@@ -130,6 +130,12 @@ async function planOnPhone(state: PanelState, input: PlanInput, signal: AbortSig
     },
   );
   return raceAbort(signal, planned);
+}
+
+/** Fails with a sentence when the phone can't run its model, or has no room for it. */
+async function findPhoneModel(signal: AbortSignal): Promise<void> {
+  const { checkOnDeviceModel } = await import('../../planning/ondevice/model-download');
+  await raceAbort(signal, checkOnDeviceModel({ signal }));
 }
 
 /** Fails with a sentence unless a server is there that can plan. */

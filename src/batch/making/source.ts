@@ -1,5 +1,6 @@
 import { MAX_SOURCE_BYTES, MAX_SOURCE_SECONDS } from '../../bridge/media-limits';
 import { openOriginalPicker, storedOriginalChoices } from '../../dialogs/original-picker';
+import { hasDisplayTranslation } from '../../language/display-projection';
 import type { BatchClip, BatchSession } from '../../model/batch-job';
 import type { ShortsBatchRequest } from '../../model/batch-maker';
 import { newEditingPlanContext } from '../../model/editing-plan';
@@ -153,14 +154,21 @@ export async function startManualJob(state: PanelState, ranges: EditingFields[])
     const { sourceProjectId, transcript, transcriptComplete, asrEngine, language } = context;
     const known = { sourceProjectId, transcript, transcriptComplete, asrEngine, language };
     const job = createManualBatch(ranges, { duration, name, ...known });
-    const earlier = await leftJob(state, ({ clips }) => shownBy(clips) === shownBy(job.clips));
+    const isBegun = ({ clips }: BatchSession) =>
+      clips.length === job.clips.length && job.clips.every((wanted, index) => isSameShort(wanted, clips[index]));
+    const earlier = await leftJob(state, isBegun);
     if (!earlier) await startJob(state, job);
     return earlier;
   });
   if (begun && !isClosed(state)) await selectBatch(state, begun.id);
 }
 
-const shownBy = (clips: BatchClip[]) => clips.map(editorRenderKey).join();
+/** Whether a clip of a job is the short that is wanted. The production gives it a translation where none fits. */
+function isSameShort(wanted: BatchClip, clip: BatchClip | undefined): boolean {
+  const isTranslated = wanted.displayTranslation?.target === wanted.outputLanguage && hasDisplayTranslation(wanted);
+  const { displayTranslation } = (isTranslated ? clip : wanted) ?? {};
+  return editorRenderKey({ ...clip, displayTranslation }) === editorRenderKey(wanted);
+}
 
 /** Makes a stored job the panel's, and mends what an end of the app has left in it. */
 export function selectBatch(state: PanelState, batchId: string): Promise<void> {

@@ -93,6 +93,24 @@ test('without captions, stopped recognition goes on where it was, in the same jo
   expect(await listBatches()).toHaveLength(before + 1);
 });
 
+test('a phone that cannot run the model says so before it hears the talk', async () => {
+  const tell = (change: object) =>
+    phone.script('OnDeviceLlm', 'modelInfo', async (_, real) => ({ ...((await real()) as object), ...change }));
+  const { started } = openPanel({ source: await talk(), youtubeId: featured.withoutCaptions });
+  await started;
+  for (const [change, sentence] of [
+    [{ supported: false }, '폰 AI 모델을 실행할 수 없어요.'],
+    [{ installed: false, freeBytes: 0 }, '저장 공간이 부족해요.'],
+  ] as const) {
+    const restore = tell(change);
+    await press('#batch-submit');
+    await expect.poll(() => panel().querySelector('[role="alert"]')?.textContent).toContain(sentence);
+    await idle();
+    restore();
+  }
+  expect(phone.calls.filter(({ operation }) => operation === 'read')).toEqual([]);
+});
+
 test('after a stop nothing is saved; while the page is hidden a run waits, and makes the interrupted clip anew', async () => {
   record.mockResolvedValueOnce(0).mockImplementationOnce(untilStopped);
   const { started } = openPanel(await threeRanges());
@@ -171,7 +189,8 @@ test('shorts that were being made are not made twice when the creator comes back
   expect(await listBatches()).toHaveLength(before + 2);
 
   await pressAction('close');
-  const manual = { source: await sampleVideo(), manualClips: [range(6, 7), range(8, 9)], autoCreate: true };
+  const manualClips = [range(6, 7), range(8, 9)].map(clip => ({ ...clip, outputLanguage: 'en' as const }));
+  const manual = { source: await sampleVideo(), manualClips, autoCreate: true };
   record.mockResolvedValueOnce(0).mockImplementationOnce(untilStopped);
   void openPanel(manual).started;
   await expect.poll(() => record.mock.calls.length).toBe(7);

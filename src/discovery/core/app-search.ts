@@ -13,10 +13,13 @@ import { readyLibrary } from './video-actions';
 
 // The searches of the find page: the creator's own, the next page, and those that follow the server's changes.
 
-/** An automatic search keeps the old results on the screen until it has its answer. */
-type SearchKind = 'new' | 'refresh' | 'more' | 'automatic';
+/**
+ * A search by topic leaves the page where it is, for whoever tries one topic after the other. An automatic one keeps the
+ * old results on the screen until it has its answer.
+ */
+export type SearchKind = 'new' | 'topic' | 'refresh' | 'more' | 'automatic';
 
-const refreshModes = { new: false, refresh: true, automatic: 'preserve' } as const;
+const refreshModes = { new: false, topic: false, refresh: true, automatic: 'preserve' } as const;
 
 /** Searches with the current settings, unless a search is running. */
 export async function runAppSearch(host: RoomHost, kind: SearchKind = 'new'): Promise<void> {
@@ -27,7 +30,7 @@ export async function runAppSearch(host: RoomHost, kind: SearchKind = 'new'): Pr
 export async function supersedeSearch(host: RoomHost, kind: SearchKind = 'new'): Promise<boolean> {
   const request = ++find.request;
   const options = { ...find.settings };
-  const isCreators = kind === 'new' || kind === 'refresh';
+  const isCreators = kind !== 'more' && kind !== 'automatic';
   find.busy = true;
   find.error = '';
   if (kind !== 'more') find.hasUnappliedFilters = false;
@@ -52,22 +55,19 @@ export async function supersedeSearch(host: RoomHost, kind: SearchKind = 'new'):
   const hasSucceeded = !find.error;
   find.busy = false;
   renderFindPage(host);
-  if (isCreators) requestAnimationFrame(jumpSearchResults);
+  if (isCreators) requestAnimationFrame(() => showResults(kind !== 'topic'));
   refreshCatalogResults(host);
   return hasSucceeded;
 }
 
-/**
- * Brings the results under the header, unless they begin in sight already: whoever tries one topic after the other keeps
- * the chips. The results take the focus, and with it the keyboard goes.
- */
-function jumpSearchResults(): void {
+/** The results take the focus, and with it the keyboard goes. Those that begin out of sight can come under the header. */
+function showResults(jumps: boolean): void {
   const results = document.getElementById('app-youtube-results');
   if (!results) return;
   const headerHeight = document.querySelector('header')?.offsetHeight ?? 0;
   const { top } = results.getBoundingClientRect();
   results.focus({ preventScroll: true });
-  if (top < headerHeight || top > 0.7 * window.innerHeight) {
+  if (jumps && (top < headerHeight || top > 0.7 * window.innerHeight)) {
     window.scrollBy({ top: top - headerHeight - 12, behavior: 'instant' });
   }
 }

@@ -1,6 +1,6 @@
 import type { SearchSettings } from '../../catalog/search-settings';
 import { onAction, onHook, type Rows } from '../../shared/room';
-import { runAppSearch, supersedeSearch } from '../core/app-search';
+import { runAppSearch, type SearchKind, supersedeSearch } from '../core/app-search';
 import type { DiscoveryHost } from '../core/discovery-host';
 import { find, searchResult } from '../core/find-state';
 import { excludeVideo, launchRecommendFromRecord, pickSource, rowsOn, toggleSaved } from '../core/video-actions';
@@ -14,9 +14,9 @@ export function searchRows(host: DiscoveryHost): Required<Rows> {
   const onResult = rowsOn(shownVideo);
 
   /** Searches with what stands in the box, submitted or not. */
-  function search(change: Partial<SearchSettings> = {}): Promise<void> {
+  function search(change: Partial<SearchSettings> = {}, kind?: SearchKind): Promise<void> {
     Object.assign(find.settings, { query: find.settings.query.trim() }, change);
-    return runAppSearch(host);
+    return runAppSearch(host, kind);
   }
 
   function setFilter(change: Partial<SearchSettings>): void {
@@ -27,7 +27,7 @@ export function searchRows(host: DiscoveryHost): Required<Rows> {
 
   return {
     clicks: [
-      onHook('data-app-topic', topic => search({ topic }), { allowEmpty: true }),
+      onHook('data-app-topic', topic => search({ topic }, 'topic'), { allowEmpty: true }),
       onHook('data-app-search-order', order => search({ order })),
       onAction('app-search-apply', () => search()),
       onAction('app-search-refresh', () => {

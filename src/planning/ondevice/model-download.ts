@@ -36,18 +36,25 @@ export function percentOf(bytes: number | undefined, total: number | undefined):
   return bytes && total ? Math.min(100, Math.round((100 * bytes) / total)) : 0;
 }
 
+/** What the phone says of the model. Fails with a sentence when it can't run it, or has no room for it. */
+export async function checkOnDeviceModel({ bridge, signal }: Omit<DownloadOptions, 'onProgress'>): Promise<ModelInfo> {
+  throwIfAborted(signal, STOPPED);
+  const info = await (bridge ?? (await defaultBridge())).modelInfo();
+  throwIfAborted(signal, STOPPED);
+  if (!info.supported) {
+    throw new CodedError('이 기기(64비트 ARM 미지원)에서는 폰 AI 모델을 실행할 수 없어요.', 'device');
+  }
+  if (!info.installed) refuseWithoutSpace(info);
+  return info;
+}
+
 /** Resolves once the model is on the phone, after a download when it has to be. */
 export async function ensureOnDeviceModel(options: DownloadOptions = {}): Promise<InstalledModel> {
   const { signal, onProgress } = options;
   throwIfAborted(signal, STOPPED);
   const bridge = options.bridge ?? (await defaultBridge());
-  const info = await bridge.modelInfo();
-  throwIfAborted(signal, STOPPED);
-  if (!info.supported) {
-    throw new CodedError('이 기기(64비트 ARM 미지원)에서는 폰 AI 모델을 실행할 수 없어요.', 'device');
-  }
+  const info = await checkOnDeviceModel({ bridge, signal });
   if (info.installed) return info;
-  refuseWithoutSpace(info);
 
   const { partialBytes, expectedBytes } = info;
   const report = (progress: Omit<ModelDownloadProgress, 'stage' | 'phase'>) => {

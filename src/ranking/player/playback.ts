@@ -97,7 +97,7 @@ export async function playTimeline(playback: Playback, run: AbortController): Pr
   if (!record) sound.startMusic(position);
   for (const segment of segments) {
     // Loading and seeking stay out of the file.
-    recording?.pause();
+    recording?.pause(segment.offset);
     position = segment.offset + localStart(segment);
     if (segment.kind === 'scene') await cue(segment);
     await playSegment(stage, segment, localStart(segment));

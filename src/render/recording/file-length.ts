@@ -16,12 +16,15 @@ import {
   WEBM,
   WebMOutputFormat,
 } from 'mediabunny';
+import type { KeptSegment } from '../../model/ranges';
+import { playedSeconds } from '../../timeline/kept-time';
 
 /**
  * Copies the packets of a WebM or MP4 recording, untouched, into a file of the same type that has a length and an index.
- * Those that would make it last more than `longest` seconds are left out. Fails on a file or a codec that it does not know, and gives up when the signal aborts.
+ * Only the kept segments play there, one after another, and those packets are left out that would make it last more than
+ * `longest` seconds. Fails on a file or a codec that it does not know, and gives up when the signal aborts.
  */
-export async function remux(recording: Blob, longest: number, signal: AbortSignal): Promise<Blob> {
+export async function remux(recording: Blob, kept: KeptSegment[], longest: number, signal: AbortSignal): Promise<Blob> {
   const input = new Input({ source: new BlobSource(recording), formats: [MP4, WEBM] });
   const dispose = () => input.dispose();
   signal.addEventListener('abort', dispose);
@@ -33,7 +36,7 @@ export async function remux(recording: Blob, longest: number, signal: AbortSigna
     for (const track of await input.getVideoTracks()) copies.push(await addVideoTrack(output, track));
     for (const track of await input.getAudioTracks()) copies.push(await addAudioTrack(output, track));
     await output.start();
-    await Promise.all(copies.map(copy => copyPackets(copy, longest)));
+    await Promise.all(copies.map(copy => copyPackets(copy, kept, longest)));
     await output.finalize();
     if (!output.target.buffer) throw new Error('The copy is empty.');
     return new Blob([output.target.buffer], { type: recording.type });
@@ -66,10 +69,21 @@ async function addAudioTrack(output: Output, track: InputAudioTrack): Promise<Tr
   return { track, add: packet => source.add(packet, { decoderConfig }), close: () => source.close() };
 }
 
-async function copyPackets({ track, add, close }: TrackCopy, longest: number): Promise<void> {
+/** Seconds between two packets. In a WebM file, a player that seeks takes one of the same millisecond for the other. */
+const LEAST_STEP = 0.002;
+
+async function copyPackets({ track, add, close }: TrackCopy, kept: KeptSegment[], longest: number): Promise<void> {
+  const fileTime = (time: number) => playedSeconds({ cuts: kept }, time);
+  let next = 0;
   for await (const packet of new EncodedPacketSink(track).packets()) {
-    if (packet.timestamp + packet.duration > longest) break;
-    await add(packet);
+    const middle = packet.timestamp + packet.duration / 2;
+    // A picture that isn't kept is passed over in no time: those after it are drawn on it.
+    if (track.type === 'audio' && !kept.some(({ start, end }) => middle >= start && middle < end)) continue;
+    const timestamp = Math.max(next, fileTime(packet.timestamp));
+    const end = Math.max(timestamp, fileTime(packet.timestamp + packet.duration));
+    if (end > longest) break;
+    await add(packet.clone({ timestamp, duration: end - timestamp }));
+    next = timestamp + LEAST_STEP;
   }
   close();
 }

@@ -9,8 +9,13 @@ import { addHiddenPlayer, removePlayer, seekPlayer } from './source-player';
 
 afterEach(() => vi.restoreAllMocks());
 
-/** Records a red second, a pause and a green second, with a tone unless the file is to have no sound track. */
-async function record(type: string, hasSound = true) {
+const WHOLE = [{ start: 0, end: Number.POSITIVE_INFINITY }];
+
+/**
+ * Records a red second, a pause and a green second, with a tone unless the file is to have no sound track. The red one can
+ * stop `late`, by so many seconds.
+ */
+async function record(type: string, { hasSound = true, late = 0 } = {}) {
   const canvas = Object.assign(document.createElement('canvas'), { width: 160, height: 90 });
   const surface = canvas.getContext('2d', { alpha: false });
   const { stream, requestFrame } = captureSurface(canvas);
@@ -37,11 +42,11 @@ async function record(type: string, hasSound = true) {
       await pause(33);
     }
   };
-  await show('red', 1);
-  writer.pause();
+  await show('red', 1 + late);
+  writer.pause(late ? 1 : undefined);
   await pause(700);
   await show('lime', 2);
-  const [finished, raw] = [await writer.finish(2), recorder.file()];
+  const [finished, raw] = [await writer.finish(writer.seconds()), recorder.file()];
   if (!finished || !raw) throw new Error('Nothing was recorded.');
   return { finished, raw };
 }
@@ -91,19 +96,19 @@ test.each([
   { type: 'video/webm;codecs=vp9,opus', hasSound: true },
   { type: 'video/webm;codecs=vp8', hasSound: false },
   { type: 'video/mp4', hasSound: true },
-])('$type over a pause keeps every packet, states its length and can be sought in', async ({ type, hasSound }) => {
-  const { finished, raw } = await record(type, hasSound);
+])('$type over a pause keeps every picture, states its length and can be sought in', async ({ type, hasSound }) => {
+  const { finished, raw } = await record(type, { hasSound });
   expect(finished.type).toBe(raw.type);
   if (type === 'video/mp4') expect(await boxesOf(finished)).toEqual(['ftyp', 'moov', 'mdat']);
 
   const [recorded, copied] = [await packetsOf(raw), await packetsOf(finished)];
   expect(Object.keys(copied).sort()).toEqual(hasSound ? ['audio', 'video'] : ['video']);
-  for (const [track, packets] of Object.entries(recorded)) {
-    expect(packets.length).toBeGreaterThan(20);
-    expect(copied[track]).toEqual(packets.map(packet => ({ ...packet, time: expect.closeTo(packet.time, 2) })));
-  }
+  const bytesOf = (packets: { bytes: string }[] = []) => packets.map(({ bytes }) => bytes);
+  expect(bytesOf(copied.video)).toEqual(bytesOf(recorded.video));
+  // A recorder that has written nothing yet goes on during the pause.
+  expect(bytesOf(recorded.audio)).toEqual(expect.arrayContaining(bytesOf(copied.audio)));
 
-  const short = await open(await finishFile(raw, 1.5, new AbortController().signal));
+  const short = await open(await finishFile(finished, WHOLE, 1.5, new AbortController().signal));
   expect(short.duration).toBeLessThanOrEqual(1.5);
   expect(short.duration).toBeGreaterThan(1.3);
 
@@ -115,11 +120,23 @@ test.each([
   }
 });
 
+test.each(['video/webm', 'video/mp4'])('what a slow device records too late is not in the file of %s', async type => {
+  const { finished } = await record(type, { late: 0.6 });
+  const { video = [], audio = [] } = await packetsOf(finished);
+  for (const packets of [video, audio]) expect(Math.abs((packets.at(-1)?.time ?? 0) - 1.95)).toBeLessThan(0.15);
+  // A seek finds the wrong one of two pictures that stand in the same millisecond.
+  const times = video.map(({ time }) => Math.round(1000 * time));
+  expect(times).toEqual([...new Set(times)]);
+
+  const player = await open(finished);
+  expect([await colourAt(player, 0.9), await colourAt(player, 1.2)]).toEqual(['red', 'green']);
+});
+
 test('a recording that cannot be copied is kept as it came, and a player can still find its length', async () => {
   vi.spyOn(console, 'warn').mockImplementation(() => undefined);
   const { signal } = new AbortController();
   const unreadable = new Blob(['x'.repeat(5000)], { type: 'video/webm' });
-  expect(await finishFile(unreadable, 60, signal)).toBe(unreadable);
+  expect(await finishFile(unreadable, WHOLE, 60, signal)).toBe(unreadable);
 
   const { raw } = await record('video/webm');
   // The device has room for the recording, but not for its copy.
@@ -128,7 +145,7 @@ test('a recording that cannot be copied is kept as it came, and a player can sti
   vi.spyOn(Blob.prototype, 'slice').mockImplementation(function (this: Blob, ...range) {
     return this === raw ? slice.apply(this, range) : lost;
   });
-  expect(await finishFile(raw, 60, signal)).toBe(raw);
+  expect(await finishFile(raw, WHOLE, 60, signal)).toBe(raw);
 
   const player = await open(raw, 'loadedmetadata');
   expect(player.duration).toBe(Number.POSITIVE_INFINITY);
@@ -150,5 +167,5 @@ test('a stop during the copy is a stop, not a reason to keep the recording', asy
     queueMicrotask(() => controller.abort(stop));
     return Blob.prototype.slice.apply(recording, range);
   });
-  await expect(finishFile(recording, 60, controller.signal)).rejects.toBe(stop);
+  await expect(finishFile(recording, WHOLE, 60, controller.signal)).rejects.toBe(stop);
 });

@@ -32,9 +32,12 @@ export function createFramePacer(signal: AbortSignal): FramePacer {
   return pacer;
 }
 
+/** Seconds by which a part may last too long and stay whole: the next one ends sooner. A slow device needs more. */
+export const LARGEST_SURPLUS = 0.1;
+
 /** Every stop comes a moment late. These are the seconds by which the next part ends sooner, so that many parts don't lengthen the file. */
 export function surplusSeconds(recorded: number, planned: number): number {
-  return clamp(recorded - planned, 0, 0.1);
+  return clamp(recorded - planned, 0, LARGEST_SURPLUS);
 }
 
 /** Seconds by which a source may end before its stated length, and a busy device begin late. */

@@ -1,6 +1,9 @@
+import type { KeptSegment } from '../../model/ranges';
 import { followAbort, raceAbort } from '../../shared/abort';
+import { playedSeconds } from '../../timeline/kept-time';
 import { fitsOneShort, LONGEST_SECONDS } from '../../timeline/times';
 import { finishFile } from './finished-file';
+import { LARGEST_SURPLUS } from './pacing';
 import type { RecordingMix } from './recording-mix';
 import { type FileRecorder, isFrameRequester } from './recording-recipe';
 
@@ -9,19 +12,22 @@ import { type FileRecorder, isFrameRequester } from './recording-recipe';
  * leaves still frames.
  */
 export interface RecordingWriter {
-  /** Seconds recorded so far. */
+  /** Seconds that the file lasts so far. */
   seconds(): number;
   /** Records until `pause`, even while the player stands still. It starts no music. */
   resume(): void;
-  /** Pauses recorder and music until `resume`, or until the player starts to play. */
-  pause(): void;
+  /**
+   * Pauses recorder and music until `resume`, or until the player starts to play. At the end of a part of the short,
+   * `planned` are the seconds that the file is to last up to there: what a slow device has recorded beyond it is left out.
+   */
+  pause(planned?: number): void;
   /** Ends the capture, and settles when the recorder has handed over all that it took in. */
   stop(): Promise<void>;
   /**
    * Stops, and answers the file with its length and index; nothing when too little was captured for a video. Copying the
    * file takes its time: a watchdog over the recording ends after `stop`, before this is called.
    *
-   * On a busy device more is written than the clock tells. A file that was planned to fit one short does so all the same.
+   * The file ends where it was planned to. One that was planned to fit one short does so to the last frame.
    */
   finish(plannedSeconds: number): Promise<Blob | undefined>;
 }
@@ -37,29 +43,55 @@ export function createRecordingWriter(
   const { recorder } = file;
   const stopped = new Promise(resolve => recorder.addEventListener('stop', resolve));
   const listening = followAbort(signal);
+  /** The segments of the recording that make up the file; the one that is being recorded has no end yet. */
+  const kept: KeptSegment[] = [];
+  let current: KeptSegment | undefined;
+  /** Seconds of the recording, and since when it goes on. */
   let recorded = 0;
-  let resumedAt = 0;
-  const seconds = () => recorded + (recorder.state === 'recording' ? (performance.now() - resumedAt) / 1000 : 0);
-  const resume = () => {
-    if (recorder.state === 'recording') return;
-    if (recorder.state === 'paused') recorder.resume();
-    else file.start();
-    resumedAt = performance.now();
+  let resumedAt: number | undefined;
+  const now = () => recorded + (resumedAt === undefined ? 0 : (performance.now() - resumedAt) / 1000);
+  const stopClock = () => {
+    recorded = now();
+    resumedAt = undefined;
   };
-  const pause = () => {
-    mix.stopMusic();
-    if (recorder.state !== 'recording') return;
-    recorded = seconds();
+  const seconds = () => playedSeconds({ cuts: kept }, now());
+  const resume = () => {
+    if (current) return;
+    // A slow device takes its time to start, and that is in the recording.
+    resumedAt ??= performance.now();
+    current = { start: now(), end: Number.POSITIVE_INFINITY };
+    kept.push(current);
+    if (recorder.state === 'paused') recorder.resume();
+    else if (recorder.state === 'inactive') file.start();
+  };
+  /** In Chrome, a pause that comes before the first picture is encoded counts as recorded: the recorder goes on until then. */
+  const pauseRecorder = () => {
+    if (current || recorder.state !== 'recording' || !file.file()) return;
+    stopClock();
     recorder.pause();
+  };
+  recorder.addEventListener('dataavailable', pauseRecorder, { signal: listening.signal });
+  const leaveOutSurplus = (planned: number, allowed: number) => {
+    const last = kept.at(-1);
+    const surplus = seconds() - planned;
+    if (last && surplus > allowed) last.end = Math.max(last.start, Math.min(last.end, now()) - surplus);
+  };
+  const pause = (planned?: number) => {
+    mix.stopMusic();
+    if (current) current.end = now();
+    current = undefined;
+    if (planned !== undefined) leaveOutSurplus(planned, LARGEST_SURPLUS);
+    pauseRecorder();
   };
   const onPlaying = () => {
     resume();
     mix.startMusic(position());
   };
   player.addEventListener('playing', onPlaying, { signal: listening.signal });
-  player.addEventListener('waiting', pause, { signal: listening.signal });
+  player.addEventListener('waiting', () => pause(), { signal: listening.signal });
   const stop = async () => {
     listening.abort();
+    stopClock();
     // No sound and no frames come in any more: the file grows no longer while the encoder catches up.
     for (const track of mix.tracks) track.stop();
     player.pause();
@@ -74,8 +106,9 @@ export function createRecordingWriter(
   const finish = async (plannedSeconds: number) => {
     await stop();
     const recording = file.file();
+    leaveOutSurplus(plannedSeconds, 0);
     const longest = fitsOneShort(plannedSeconds) ? LONGEST_SECONDS : Number.POSITIVE_INFINITY;
-    return recording && finishFile(recording, longest, signal);
+    return recording && finishFile(recording, kept, longest, signal);
   };
   return { seconds, resume, pause, stop, finish };
 }

@@ -175,9 +175,9 @@ async function playCuts(
   let hasEnded = false;
   for (const cut of cuts) {
     if (cut !== take.cut) {
-      writer.pause();
-      player.pause();
       take.cut = cut;
+      writer.pause(secondsBefore(take) - clockSeconds(take.project));
+      player.pause();
       await showBetweenClock(take, painter, writer, playing);
       await seekPlayer(player, cut.start, playing, seekTimeout);
     }
@@ -223,5 +223,5 @@ async function showBetweenClock(
     painter.drawClock(end - length + shown);
     await raceAbort(playing, pause(Math.min(100, 1000 * (length - shown))));
   }
-  writer.pause();
+  writer.pause(end);
 }
