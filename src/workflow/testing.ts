@@ -8,7 +8,7 @@ import { html, partOf, setMarkup } from '../shared/html';
 import { patchMarkup } from '../shared/patch';
 import { tellFailure } from '../shared/room';
 import { forgetSettings } from '../shared/testing';
-import { replaceDraft, workflowDraft } from './core/draft';
+import { changeDraft, workflowDraft } from './core/draft';
 import { normalizeDraft } from './core/draft-data';
 import type { WorkflowHost } from './core/workflow-host';
 import { workflowRoom } from './room';
@@ -36,7 +36,7 @@ beforeEach(forgetSettings);
 /** The workflow on a fresh device, in a shell that keeps everything in memory. */
 export function openWorkflow(first: Route, { draft, projects: given = [], rooms = {} }: Setting = {}) {
   const gone = Object.keys(workflowDraft()).map(field => [field, undefined]);
-  void replaceDraft({ ...Object.fromEntries(gone), ...normalizeDraft(draft) });
+  void changeDraft({ ...Object.fromEntries(gone), ...normalizeDraft(draft) });
   setOutput(undefined);
   dropUploadCopy();
   setMarkup(document.body, html`<main></main><dialog></dialog><dialog id="editor"></dialog>`);

@@ -10,7 +10,7 @@ import { testFrame } from '../../src/shell/frame/testing';
 import { newProject } from '../../src/shell/projects/new-project';
 import { STORAGE_KEY, saveProject } from '../../src/shell/projects/project-list';
 import { projectsPage } from '../../src/shell/screens/projects-page';
-import { followProject, takeOverProject } from '../../src/workflow/core/draft';
+import { takeOverEdits, takeOverProject } from '../../src/workflow/core/draft';
 import { originalPreview } from '../../src/workflow/core/previews';
 
 testFrame();
@@ -90,7 +90,7 @@ test('the editor’s save', async () => {
   const plain = await beneath('projects', () => saveProject(original));
   figure(
     'The editor’s save with home beneath it',
-    await beneath('home', () => followProject(saveProject(original))),
+    await beneath('home', () => takeOverEdits(saveProject(original))),
     1.1 * plain,
   );
 });

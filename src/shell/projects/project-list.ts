@@ -3,7 +3,7 @@ import type { Project } from '../../model/project';
 import { durableRecords, type RecordChange, type StoredRecord } from '../../shared/durable-records';
 import { forgetAside, isAside, NO_SPACE, setAside } from '../../shared/durable-setting';
 import { parseJson, readSettingText, removeSetting } from '../../shared/settings';
-import { followProject, workflowDraft } from '../../workflow/core/draft';
+import { followOriginal, workflowDraft } from '../../workflow/core/draft';
 import { render } from '../frame/routes';
 import { state } from '../frame/state';
 import { type ProjectChange, projectsIn, withChanges } from './project-list-data';
@@ -98,8 +98,9 @@ function exchange(begin?: typeof takeAlong): Promise<void> {
 export const projectsKept = (): Promise<void> => exchanging;
 
 async function exchangeNow(begin?: typeof takeAlong): Promise<void> {
-  let own: RecordChange[] = [];
+  const hasWritten = unsaved.size > 0;
   let heard: ProjectChange[] = [];
+  let own: RecordChange[] = [];
   let isGone = false;
   const answer = (news: StoredRecord[]) => {
     const changes = news.filter(({ id }) => id).map(({ id, text }) => ({ id, project: projectInRecord(text) }));
@@ -115,8 +116,10 @@ async function exchangeNow(begin?: typeof takeAlong): Promise<void> {
   };
   await records.exchange(answer, { everything: Boolean(begin) });
   for (const change of own) if (unsaved.get(change.id) === change) unsaved.delete(change.id);
-  if (begin || (heard.length && own.length)) completeList();
-  if (!begin) for (const { project } of heard) if (project?.id === workflowDraft().projectId) followProject(project);
+
+  if (begin || (hasWritten && heard.length)) completeList();
+  const original = heard.find(({ id }) => id === workflowDraft().projectId);
+  if (original && !begin) followOriginal(original.project);
   if (heard.length) render();
   if (isGone) throw new Error('다른 창에서 삭제한 프로젝트예요.');
 }

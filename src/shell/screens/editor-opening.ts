@@ -6,7 +6,7 @@ import type { Project } from '../../model/project';
 import type { SourceMeta } from '../../rights/source-meta';
 import { formatDuration } from '../../shared/durations';
 import { icon } from '../../shared/icons';
-import { followProject } from '../../workflow/core/draft';
+import { takeOverEdits } from '../../workflow/core/draft';
 import { navigate } from '../frame/history';
 import { neighbours } from '../frame/neighbours';
 import { state } from '../frame/state';
@@ -49,7 +49,7 @@ export async function openOver(project: Project, extra: Partial<EditorContext>, 
 async function save(edited: Project): Promise<Project> {
   // The page waits beneath the editor, so it is painted only with the draft that has followed.
   const saved = saveProject(edited);
-  followProject(saved);
+  takeOverEdits(saved);
   await projectsKept();
   return saved;
 }

@@ -77,6 +77,12 @@ export function withVideo(draft: WorkflowDraft, id: string, title?: string): Dra
   };
 }
 
+/** Lets go of the original. One that belongs to no video of the site takes its title and texts along. */
+export const withoutOriginal = ({ id }: WorkflowDraft): DraftPatch => ({
+  projectId: '',
+  ...(!id && { title: '', ...cleared('text', 'effect') }),
+});
+
 /** The title of the draft's video; empty for one of which only the id is known. */
 export const knownTitle = ({ title }: WorkflowDraft) => (title.startsWith(defaultVideoTitle('')) ? '' : title);
 

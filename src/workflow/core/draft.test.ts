@@ -1,4 +1,5 @@
 import { beforeEach, expect, test, vi } from 'vitest';
+import type { Project } from '../../model/project';
 import type { WorkflowDraft } from '../../model/workflow';
 import { forgetSettings } from '../../shared/testing';
 
@@ -42,6 +43,46 @@ test('a window stays with its own video, and never mixes it with the next one of
   expect(stored()).toMatchObject({ id: 'aaaaaaaaaaa', headline: 'A 제목', videoScale: 1.15, style: 'ticket' });
   tellOthers();
   expect(other.workflowDraft()).toMatchObject({ id: 'bbbbbbbbbbb', headline: '', style: 'layout-dark' });
+});
+
+test('a save of the original brings no draft back from the next video, unless the creator has edited it', async () => {
+  const [one, other] = [await openWindow(), await openWindow()];
+  const file = { id: 'a', kind: 'file', title: '원본', style: 'ticket', headline: 'A 제목' } as Project;
+  const edited = { ...file, headline: '편집기의 제목' };
+  one.takeOverProject(file);
+  tellOthers();
+  other.followOriginal(edited);
+  expect(other.workflowDraft().headline).toBe('편집기의 제목');
+  await one.changeDraft({ id: 'bbbbbbbbbbb', projectId: '', headline: 'B 제목' });
+  tellOthers();
+  for (const draft of [stored(), other.workflowDraft()])
+    expect(draft).toMatchObject({ id: 'bbbbbbbbbbb', projectId: '' });
+
+  other.takeOverProject(file);
+  tellOthers();
+  await one.changeDraft({ headline: '새 제목' });
+  tellOthers();
+  other.takeOverEdits({ ...file, poster: 'data:' });
+  expect(stored()).toMatchObject({ id: 'bbbbbbbbbbb', headline: '새 제목' });
+  other.takeOverEdits(edited);
+  await other.changeDraft({ caption: '자막' });
+  expect(stored()).toMatchObject({ id: '', projectId: 'a', headline: '편집기의 제목', caption: '자막' });
+});
+
+test('a deleted original leaves nothing in the draft of any window', async () => {
+  const [one, other] = [await openWindow(), await openWindow()];
+  const file = { id: 'a', kind: 'file', title: '원본', style: 'ticket' } as Project;
+  await other.changeDraft({ id: 'bbbbbbbbbbb' });
+  one.takeOverProject(file);
+  await one.changeDraft({ headline: 'A 제목' });
+  tellOthers();
+  one.followOriginal(undefined);
+  other.forgetProject('a');
+  await other.changeDraft({ uploadLanguage: 'en' });
+  tellOthers();
+  const nothing = { id: '', projectId: '', title: '', headline: '', style: 'ticket' };
+  for (const draft of [stored(), one.workflowDraft()]) expect(draft).toMatchObject(nothing);
+  expect(other.workflowDraft().id).toBe('bbbbbbbbbbb');
 });
 
 test('what a full store refuses stays in force, and is stored with the next change', async () => {

@@ -4,9 +4,9 @@ import type { Project } from '../../model/project';
 import type { WorkflowDraft } from '../../model/workflow';
 import { durableSetting } from '../../shared/durable-setting';
 import { isRecord } from '../../shared/text';
-import { isOnVideoOf, normalizeDraft, videoFields } from './draft-data';
+import { isOnVideoOf, normalizeDraft, videoFields, withoutOriginal } from './draft-data';
 import { originalPreview } from './previews';
-import { cleared, type DraftPatch, settingsOf } from './shared-fields';
+import { type DraftPatch, settingsOf } from './shared-fields';
 
 // The one draft. The shell reads and writes it too, before any room is loaded.
 
@@ -15,45 +15,43 @@ const stored = durableSetting('kovimbra-workflow-draft-v1', {
   read: value => (isRecord(value) ? normalizeDraft(value) : undefined),
 });
 
-let draft: WorkflowDraft = { ...stored.read() };
+let draft: Readonly<WorkflowDraft> = stored.read();
 
-/** This window has changed the draft, and so stays with its video when another one goes on to the next. */
-let isOwn = false;
+/**
+ * What the creator has chosen in this window since the draft got its video or its original, or lost it. Until anything
+ * is, the window goes on with the others to their next video.
+ */
+let chosen: DraftPatch | undefined;
 
 /** The store has refused a change, which is written again with the next one. */
 let isRefused = false;
 
-/** What the creator has chosen since the draft got its video or its original, or lost it. */
-let chosen: DraftPatch = {};
-
 export const workflowDraft = (): Readonly<WorkflowDraft> => draft;
 
-export const chosenFields = (): DraftPatch => chosen;
+export const chosenFields = (): DraftPatch => chosen ?? {};
 
+// To follow writes nothing: an idle window would bring back what the others have left.
 stored.follow(theirs => {
   if (isRefused) return;
-  const next = !isOwn || isOnVideoOf(draft, theirs) ? theirs : { ...theirs, ...videoFields(draft) };
-  const gone = Object.keys(draft).map(field => [field, undefined]);
-  Object.assign(draft, Object.fromEntries(gone), next);
+  draft = !chosen || isOnVideoOf(draft, theirs) ? theirs : { ...theirs, ...videoFields(draft) };
 });
 
 /** Hears of what another window has changed, once the draft has it. */
 export const followDraft = stored.follow;
 
 /**
- * Changes the draft in place, at once. The promise confirms that it is kept; a change that the store refuses stays in
- * force for this run. Where another window has gone on to another video, a change of this one brings it back whole.
+ * Changes the draft at once. The promise confirms that it is kept; a change that the store refuses stays in force for
+ * this run. Where another window has gone on to another video, a change of this one brings it back whole.
  */
 export function changeDraft(patch: DraftPatch): Promise<void> {
-  const before = { ...draft };
-  Object.assign(draft, patch);
-  const isOther = draft.id !== before.id || draft.projectId !== before.projectId;
+  const before = draft;
+  const after = { ...before, ...patch };
+  draft = after;
+  const isOther = after.id !== before.id || after.projectId !== before.projectId;
   chosen = isOther ? {} : { ...chosen, ...patch };
-  const all = { ...draft };
-  const changed = isRefused ? all : patch;
-  const ofVideo = videoFields(all);
+  const changed = isRefused ? after : patch;
+  const ofVideo = videoFields(after);
   const isAboutVideo = Object.keys(changed).some(field => field in ofVideo);
-  isOwn = true;
   const kept = stored.change(theirs => ({
     ...theirs,
     ...(isAboutVideo && !isOnVideoOf(before, theirs) && ofVideo),
@@ -61,26 +59,13 @@ export function changeDraft(patch: DraftPatch): Promise<void> {
   }));
   kept.then(
     () => {
-      if (changed === all) isRefused = false;
+      if (changed === after) isRefused = false;
     },
     () => {
       isRefused = true;
     },
   );
   return kept;
-}
-
-/** Changes the draft and ends all that was waiting on it as it was. */
-export function replaceDraft(patch: DraftPatch): Promise<void> {
-  draft = { ...draft };
-  return changeDraft(patch);
-}
-
-/** Answers a test for after a wait: whether the draft is still this one, and still shows the same video. */
-export function watchDraft(): () => boolean {
-  const watched = draft;
-  const { id } = draft;
-  return () => draft === watched && draft.id === id;
 }
 
 /** The choice of a file project's video, with the project as its original. */
@@ -92,17 +77,32 @@ export function selectionOf(project: Project): DraftPatch {
 
 /** Makes the project that opens in the editor the draft's original. */
 export function takeOverProject(project: Project): void {
-  void replaceDraft({ ...selectionOf(project), ...settingsOf(project) });
+  void changeDraft({ ...selectionOf(project), ...settingsOf(project) });
 }
 
-/** Makes the draft follow a project that was edited, if that is its original. */
-export function followProject(project: Project): void {
-  if (project.id === draft.projectId) void changeDraft(settingsOf(project));
+/** Takes over what the creator has changed in this window's editor, if that has the draft's original open. */
+export function takeOverEdits(project: Project): void {
+  const edits = settingsOf(project);
+  // The editor saves by itself too, and must not bring the draft back from another window's next video.
+  const isEdited = JSON.stringify({ ...draft, ...edits }) !== JSON.stringify(draft);
+  if (isEdited && project.id === draft.projectId) void changeDraft(edits);
 }
 
-/** Lets go of a project that is being deleted. One that belongs to no video of the site takes its title and texts along. */
+/**
+ * Shows what another window has made of the draft's original. Without a file that it has deleted, and without a video of
+ * the site, nothing is left that this window would stay with.
+ */
+export function followOriginal(original: Project | undefined): void {
+  if (original) draft = { ...draft, ...settingsOf(original) };
+  else if (!draft.id) {
+    chosen = undefined;
+    draft = stored.read();
+  }
+}
+
+/** Lets go of a project that is being deleted, also where only another window's draft has it. */
 export function forgetProject(id: string): void {
-  if (id === draft.projectId)
-    void changeDraft({ projectId: '', ...(!draft.id && { title: '', ...cleared('text', 'effect') }) });
+  if (id === draft.projectId) void changeDraft(withoutOriginal(draft));
+  else if (id === stored.read().projectId) void stored.change(theirs => ({ ...theirs, ...withoutOriginal(theirs) }));
   if (originalPreview.addressOf(id)) originalPreview.clear();
 }

@@ -4,7 +4,7 @@ import type { WorkflowSource } from '../../model/workflow';
 import { abortError } from '../../shared/abort';
 import { claim } from '../../shared/window-lock';
 import { inChannelDesign } from './channel-design';
-import { changeDraft, chosenFields, replaceDraft, selectionOf, watchDraft, workflowDraft } from './draft';
+import { changeDraft, chosenFields, selectionOf, workflowDraft } from './draft';
 import { linkedProject, withVideo } from './draft-data';
 import { originalPreview } from './previews';
 import { type DraftPatch, hasNews, linkedSettings, withDraft } from './shared-fields';
@@ -16,6 +16,17 @@ const MOVED_ON = '그 사이에 다른 영상을 선택했어요.';
 
 export const workflowProject = (host: WorkflowHost): Project | undefined =>
   linkedProject(workflowDraft(), host.projects());
+
+/**
+ * Answers a test for after a wait: whether the draft still shows the same video. A first original may have come
+ * meanwhile, but no other one.
+ */
+export function watchVideo(host: WorkflowHost): () => boolean {
+  const { id } = workflowDraft();
+  const originalId = () => workflowProject(host)?.id;
+  const before = originalId();
+  return () => workflowDraft().id === id && (!before || (originalId() ?? before) === before);
+}
 
 /** The end of what is under way with originals. This window's own claims would refuse one another. */
 let queue: Promise<unknown> = Promise.resolve();
@@ -41,8 +52,7 @@ export function linkOriginal(host: WorkflowHost, project: Project, file?: Blob):
     ...(isSameVideo ? { projectId: project.id } : selectionOf(project)),
     ...linkedSettings(draft, project, isAwaited ? chosenFields() : undefined),
   };
-  // What waits for the draft's first original goes on with it.
-  const kept = (isAwaited ? changeDraft : replaceDraft)(patch);
+  const kept = changeDraft(patch);
   keepChoices(host);
   return kept;
 }
@@ -53,7 +63,7 @@ export function chooseVideo(host: WorkflowHost, id: string, title?: string, star
   const patch = withVideo(draft, id, title);
   if (id === draft.id) return changeDraft(patch);
   keepChoices(host);
-  return replaceDraft({ ...patch, ...start });
+  return changeDraft({ ...patch, ...start });
 }
 
 /** Links the original that the app may keep of the chosen video. Without one, step 4 asks for it. */
@@ -64,7 +74,7 @@ export async function lookForOriginal(host: WorkflowHost): Promise<void> {
 /** Finds the kept original of the draft's video and links it. It aborts when the draft has moved on meanwhile. */
 export function linkedWorkflowSource(host: WorkflowHost): Promise<WorkflowSource | undefined> {
   return inTurn(async () => {
-    const isCurrent = watchDraft();
+    const isCurrent = watchVideo(host);
     const found = await resolveWorkflowSource(host.projects(), workflowDraft(), host.readVideo);
     if (!isCurrent()) throw abortError(MOVED_ON);
     if (found && found.project.id !== workflowDraft().projectId) await linkOriginal(host, found.project, found.blob);
@@ -77,7 +87,7 @@ export function linkedWorkflowSource(host: WorkflowHost): Promise<WorkflowSource
  * may go on to another video at once. What another window edits is left to that.
  */
 export function keepChoices(host: WorkflowHost): void {
-  const draft = { ...workflowDraft() };
+  const draft = workflowDraft();
   const original = workflowProject(host);
   const choose = (project: Project) => withDraft(inChannelDesign(host, project, draft.creatorChannelId), draft);
   if (original && hasNews(original, draft, choose(original)))
@@ -133,7 +143,7 @@ export async function changeWithOriginal<Decided extends Change>(
   decide: (original: Project | undefined) => Decided,
   { draftSuffices = false } = {},
 ): Promise<Decided> {
-  const isCurrent = watchDraft();
+  const isCurrent = watchVideo(host);
   const { change, kept } = await inTurn(async () => {
     const linked = workflowProject(host);
     const release = linked && (await claim(`editor-${linked.id}`));

@@ -3,10 +3,10 @@ import { savedTemplate } from '../../model/caption-presets';
 import type { Project } from '../../model/project';
 import { isAbort } from '../../shared/abort';
 import { tellFailure } from '../../shared/room';
-import { changeDraft, watchDraft, workflowDraft } from '../core/draft';
+import { changeDraft, workflowDraft } from '../core/draft';
 import { knownTitle } from '../core/draft-data';
 import { goFlowStep, savedLinks } from '../core/flow';
-import { chooseVideo, linkedWorkflowSource, linkOriginal, workflowProject } from '../core/original';
+import { chooseVideo, linkedWorkflowSource, linkOriginal, watchVideo, workflowProject } from '../core/original';
 import { cleared, withDraft, writtenTexts } from '../core/shared-fields';
 import type { WorkflowHost } from '../core/workflow-host';
 import { openWorkflowEditor } from './open-editor';
@@ -41,20 +41,20 @@ export async function connectPickedFile(host: WorkflowHost): Promise<void> {
 
 /** Connects an original that the app keeps. One of another video than the draft's is copied, and stays as it is. */
 export async function connectKeptOriginal(host: WorkflowHost, projectId: string): Promise<void> {
-  const isCurrent = watchDraft();
+  const isCurrent = watchVideo(host);
   const kept = host.projects().find(({ id, kind }) => id === projectId && kind === 'file');
   if (!kept) throw new Error('원본 작업을 찾지 못했어요.');
   const file = await host.readVideo(kept.id);
   if (!file?.size) throw new Error('원본 파일이 없어요. 폰에서 다시 가져와주세요.');
   if (!isCurrent()) return;
 
-  const draft = workflowDraft();
-  const isForeign = draft.id && kept.sourceYoutubeId !== draft.id;
+  const { id } = workflowDraft();
+  const isForeign = id && kept.sourceYoutubeId !== id;
   const project = isForeign ? await host.saveProjectWithVideo(copyForDraft(kept), file) : kept;
   if (!isCurrent()) return;
 
   // What was written for the chosen video goes before the texts of the copied one.
-  if (isForeign && !workflowProject(host)) void changeDraft(writtenTexts(draft));
+  if (isForeign && !workflowProject(host)) void changeDraft(writtenTexts(workflowDraft()));
   await linkOriginal(host, project, file);
   goFlowStep(host, 4);
   host.toast('선택한 영상에 원본 파일을 연결했어요.');
