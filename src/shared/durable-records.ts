@@ -36,7 +36,7 @@ interface DurableRecords {
   /** Stores a change even when the page is gone in the next moment. If it isn't, an exchange has to follow. */
   storeInPassing(change: RecordChange): void;
   /** The record of an id; also that of a deleted one. */
-  find(id: string): Promise<RecordChange | undefined>;
+  find(id: string): Promise<StoredRecord | undefined>;
   /** Calls the listener whenever another window has changed something. */
   follow(listener: () => void): void;
 }

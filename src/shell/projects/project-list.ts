@@ -117,7 +117,7 @@ async function exchangeNow(begin?: typeof takeAlong): Promise<void> {
   await records.exchange(answer, { everything: Boolean(begin) });
   for (const change of own) if (unsaved.get(change.id) === change) unsaved.delete(change.id);
 
-  if (begin || (hasWritten && heard.length)) completeList();
+  if ((begin || hasWritten) && heard.length) completeList();
   const original = heard.find(({ id }) => id === workflowDraft().projectId);
   if (original && !begin) followOriginal(original.project);
   if (heard.length) render();

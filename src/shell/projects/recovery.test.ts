@@ -109,11 +109,12 @@ test.each([
   await elsewhere(...records);
   const now = Date.now() + 1000;
   localStorage.setItem(STORAGE_KEY, JSON.stringify([saved('new', now), saved('old', 2)]));
+  const found = () => state.projects.map(({ title }) => title).toSorted();
   await start();
-  expect([titles()?.toSorted(), state.projects.length]).toEqual([expected.toSorted(), expected.length]);
+  expect(found()).toEqual(expected.toSorted());
   localStorage.removeItem(STORAGE_KEY);
   await start();
-  expect(titles()?.toSorted()).toEqual(expected.toSorted());
+  expect(found()).toEqual(expected.toSorted());
 });
 
 test.each([
