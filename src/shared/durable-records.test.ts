@@ -18,9 +18,11 @@ test('windows that store in the same millisecond hear all of each other, in one 
   const [one, two] = [newWindow('same'), newWindow('same')];
   const listener = vi.fn();
   two.records.follow(listener);
-  await Promise.all(['a', 'b', 'c'].flatMap(text => [one.store({ id: 'first', text }), two.store({ id: text, text })]));
+  for (const text of ['a', 'b', 'c']) {
+    await Promise.all([one.store({ id: 'first', text }), two.store({ id: text, text })]);
+  }
   await one.store({ id: 'a' });
-  await Promise.all([one.store(), two.store()]);
+  await two.store();
   expect(one.heard.map(({ id }) => id)).toEqual(['a', 'b', 'c']);
   expect(two.heard.at(-1)).toEqual({ id: 'a' });
   expect(two.heard).toContainEqual({ id: 'first', text: 'c' });

@@ -30,7 +30,7 @@ interface DurableRecords {
   /**
    * Hands `answer` what other windows have changed since the last exchange, the latest last, or every record when asked
    * for `everything`. What it answers is stored in the same transaction, and outlives a crash when the promise settles.
-   * A failure has a sentence for the creator.
+   * A failure has a sentence for the creator. One exchange waits for the other.
    */
   exchange(answer: (news: StoredRecord[]) => RecordChange[], options?: { everything: boolean }): Promise<void>;
   /** Stores a change even when the page is gone in the next moment. If it isn't, an exchange has to follow. */

@@ -101,13 +101,12 @@ async function exchangeNow(begin?: typeof takeAlong): Promise<void> {
   const hasWritten = unsaved.size > 0;
   let heard: ProjectChange[] = [];
   let own: RecordChange[] = [];
-  let isGone = false;
   const answer = (news: StoredRecord[]) => {
     const changes = news.filter(({ id }) => id).map(({ id, text }) => ({ id, project: projectInRecord(text) }));
     begin?.(news, changes);
     for (const { id, text } of news) {
       // Whoever deletes a project doesn't expect it back, and its video is gone.
-      if (!text && unsaved.get(id)?.text) isGone = unsaved.delete(id);
+      if (!text && unsaved.get(id)?.text) unsaved.delete(id);
     }
     heard = changes.filter(({ id }) => !unsaved.has(id));
     state.projects = withChanges(state.projects, heard);
@@ -120,8 +119,7 @@ async function exchangeNow(begin?: typeof takeAlong): Promise<void> {
   if ((begin || hasWritten) && heard.length) completeList();
   const original = heard.find(({ id }) => id === workflowDraft().projectId);
   if (original && !begin) followOriginal(original.project);
-  if (heard.length) render();
-  if (isGone) throw new Error('다른 창에서 삭제한 프로젝트예요.');
+  if (heard.length) paint();
 }
 
 const projectInRecord = (text: string | undefined) => projectsIn(text && `[${text}]`)?.[0];
@@ -163,13 +161,17 @@ export function saveProject(project: Project): Project {
   const updatedAt = Math.max(Date.now(), before + 1);
   const saved = { ...structuredClone(project), template: ownTemplate(project.style), updatedAt };
   changeProjects([{ id: project.id, project: saved }]);
+  paint();
+  return saved;
+}
+
+/** Brings the page up to date. A project is saved, whatever becomes of the page. */
+function paint(): void {
   try {
     render();
   } catch (error) {
-    // The project is saved, whatever becomes of the page.
     console.error(error);
   }
-  return saved;
 }
 
 /** Deletes projects while `work` is done. When either fails, they are there as before. */

@@ -83,14 +83,16 @@ test('what another window saves and deletes is heard, and the later change of a 
   expect(titles()).toEqual(['later', 'new', 'mine']);
 });
 
-test('a project that another window has just deleted is not saved again, and that is told', async () => {
+test('a project that another window has just deleted stays deleted, and what is saved beside it is kept', async () => {
   saveProject(named('gone'));
   await projectsKept();
   const deleting = elsewhere({ id: 'gone' });
   saveProject({ ...named('gone'), title: 'too late' });
-  await expect(projectsKept()).rejects.toThrow('다른 창에서 삭제한 프로젝트예요.');
+  saveProject(named('beside'));
+  await projectsKept();
   await deleting;
-  expect([state.projects, titles()]).toEqual([[], []]);
+  expect(state.projects.map(({ title }) => title)).toEqual(['beside']);
+  expect(titles()).toEqual(['beside']);
 });
 
 test.each([
