@@ -3,7 +3,7 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import type { Page } from 'playwright';
 import { afterAll, expect, test } from 'vitest';
-import { newDevice, newVisitor, openStudio, pickVideo } from './app';
+import { chooseFiles, editVideo, newDevice, newVisitor, openStudio, pickVideo, told } from './app';
 
 const GB = 1024 ** 3;
 const folder = mkdtempSync(join(tmpdir(), 'studio-'));
@@ -127,6 +127,42 @@ test('two windows never lose each other’s projects', async () => {
   await two.waitForSelector('#editor[open]');
   await one.click('#editor [data-edit="close"]');
   await expect.poll(async () => (await titles(one)).sort()).toEqual(['one', 'two']);
+});
+
+test('one window connects files while another one types: the next start has all of it', async () => {
+  const visitor = await newVisitor();
+  const typing = await openStudio(visitor);
+  // The longer the list, the later one window sees what the other has written into it.
+  await typing.evaluate(() => {
+    const long = { id: 'long', kind: 'sample', title: 'long', transcript: '가'.repeat(3_000_000) };
+    localStorage.setItem('brinvex-mobile-projects-v1', JSON.stringify([long]));
+  });
+  await typing.reload();
+  const connecting = await openStudio(visitor, '#shorts-create');
+  const listed = (page: Page, text: string) =>
+    page.waitForFunction(text => localStorage.getItem('brinvex-mobile-projects-v1')?.includes(text), `"${text}"`);
+
+  await editVideo(typing, 'public/assets/sample.mp4');
+  await typing.click('#editor [data-tab="caption"]');
+  const names = ['one', 'two', 'three'];
+  for (const name of names) {
+    await connecting.click('#workflow-original-select');
+    await chooseFiles(connecting, '[data-action="workflow-original-file"]', fileOf(`${name}.mp4`, 10));
+    await listed(connecting, name);
+    await typing.fill('#edit-headline', `after ${name}`);
+    await listed(typing, `after ${name}`);
+  }
+  await told(connecting, '원본이 연결됐어요');
+  await typing.fill('#edit-headline', 'the last letter');
+  await typing.close();
+  await connecting.close();
+
+  const next = await openStudio(visitor, '#projects');
+  await expect.poll(async () => (await titles(next)).sort()).toEqual(['long', 'one', 'sample', 'three', 'two']);
+  expect(await storedSizes(next)).toHaveLength(4);
+  await next.click('.card-text:has-text("sample")');
+  await next.click('#editor [data-tab="caption"]');
+  expect(await next.inputValue('#edit-headline')).toBe('the last letter');
 });
 
 test('the search takes letters in their order and composes Hangul', async () => {

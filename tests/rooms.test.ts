@@ -113,7 +113,7 @@ test('a file says so in its first line when no screen calls it, and only then', 
 
 test('whatever is stored on the device stands in the table of the architecture page, with its owner', () => {
   const names =
-    /(?:onDeviceDatabase|openDB|durableSetting|durableList)(?:<.*?>)?\(\s*['`]([^'`$]+)|\w*(?:KEY|PREFIX)\w* = '([^']+)/g;
+    /(?:onDeviceDatabase|openDB|durableSetting|durableRecords)(?:<.*?>)?\(\s*['`]([^'`$]+)|\w*(?:KEY|PREFIX)\w* = '([^']+)/g;
   const rows = readFileSync('docs/architecture.md', 'utf8').split('\n');
   const stored = files
     .filter(file => !isForTests(file))

@@ -6,11 +6,9 @@ import './frame/sheet.css';
 import './frame/themed-controls.css';
 import { applyStaticChromeLocale, readAppLocale } from '../account/app-locale';
 import { receiveSharedText } from '../bridge/native-platform';
-import type { Project } from '../model/project';
 import { restoreSettings } from '../shared/durable-setting';
 import { rememberFolds } from '../shared/folds';
 import { hydrateIcons } from '../shared/icons';
-import { followOriginal, workflowDraft } from '../workflow/core/draft';
 import { generalRows } from './actions';
 import { stampDialogs } from './frame/dialog-order';
 import { addRows, installDispatch } from './frame/dispatch';
@@ -19,13 +17,12 @@ import { installFocusKeeper } from './frame/keep-focus';
 import { neighbours } from './frame/neighbours';
 import { networkStatus } from './frame/network-status';
 import { startRooms } from './frame/room-loader';
-import { installThumbnails, render, routeInLocation, showPage } from './frame/routes';
+import { installThumbnails, routeInLocation, showPage } from './frame/routes';
 import { installSheet } from './frame/sheet';
 import { type InstallOffer, state } from './frame/state';
 import { toast } from './frame/toast';
 import { explainMissingParts, registerOfflineWorker } from './offline/offline';
-import { STORAGE_KEY, storedProjects } from './projects/project-list';
-import { projectsIn } from './projects/project-list-data';
+import { storedProjects } from './projects/project-list';
 import { recoverProjects } from './projects/projects';
 import { rooms } from './rooms';
 import { openProject } from './screens/editor-launch';
@@ -54,7 +51,6 @@ installHistory({
   batch: async batchId => (await neighbours.load('batch')).openShortsBatch({ batchId, openResults: true }),
 });
 installThumbnails();
-window.addEventListener('storage', followOtherWindow);
 window.addEventListener('beforeinstallprompt', event => {
   event.preventDefault();
   state.deferredInstall = event as InstallOffer;
@@ -103,15 +99,4 @@ async function afterFirstPage(): Promise<void> {
 /** Without the fonts the page shows the platform's own. */
 function loadFonts(): Promise<unknown> {
   return import('../shared/fonts.css').catch(console.warn);
-}
-
-/** Another window of the studio has changed the projects. */
-function followOtherWindow({ key, newValue }: StorageEvent): void {
-  const projects = key === STORAGE_KEY && projectsIn(newValue);
-  if (!projects) return;
-  const isOriginal = ({ id }: Project) => id === workflowDraft().projectId;
-  const original = projects.find(isOriginal);
-  if (original?.updatedAt !== state.projects.find(isOriginal)?.updatedAt) followOriginal(original);
-  state.projects = projects;
-  render();
 }

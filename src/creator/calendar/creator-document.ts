@@ -1,5 +1,7 @@
 import type { CreatorData } from '../../model/creator';
-import { durableList } from '../../shared/durable-list';
+import { durableRecords } from '../../shared/durable-records';
+import { durableSetting, restoreSettings } from '../../shared/durable-setting';
+import { readSettingText, writeSettingText } from '../../shared/settings';
 import { isRecord } from '../../shared/text';
 
 // Where the document lies and how it is read. The first page needs no more of the calendar than this.
@@ -8,8 +10,49 @@ export const CREATOR_KEY = 'kovimbra-creator-v1';
 
 type KeyValueStore = Pick<Storage, 'getItem' | 'setItem'>;
 
-/** The stored text, with the copy that outlives a crash. */
-export const storedCreator = durableList(CREATOR_KEY);
+/** The document as its text: a damaged one is left for `readCreatorData` to refuse. */
+const stored = durableSetting<string>(CREATOR_KEY, { empty: '', read: String, isPlain: true });
+
+let keeping = Promise.resolve();
+
+/** The stored text, which outlives a crash. */
+export const storedCreator = {
+  /**
+   * Stores a text at once, and fails as the key-value store does. Where another window has stored one that this window
+   * didn't know, `merge` joins the two.
+   */
+  write(text = '', merge = (_theirs: string) => text): void {
+    const known = stored.read();
+    keeping = stored
+      .change(theirs => (theirs === known ? text : merge(theirs)))
+      .catch(error => {
+        // What can't outlive a crash is there until one.
+        if (stored.read() === known) writeSettingText(CREATOR_KEY, text);
+        throw error;
+      });
+    // Only a caller that waits has somebody to tell.
+    keeping.catch(() => undefined);
+    if (stored.read() !== text) throw new Error('The key-value store has refused the text.');
+  },
+  /** Settles when the last write is on the disk, and fails with a sentence when it can't get there. */
+  kept: (): Promise<void> => keeping,
+  /** Puts back what a crash has taken, and answers whether there was any. Call it before the first write. */
+  async restore(): Promise<boolean> {
+    const before = stored.read();
+    await restoreSettings();
+    await takeEarlierCopy();
+    return stored.read() !== before;
+  },
+};
+
+/** Earlier releases kept the copy elsewhere, which a crash of theirs may have left as the only one. */
+async function takeEarlierCopy(): Promise<void> {
+  const copies = durableRecords(CREATOR_KEY);
+  const { text, stamp } = (await copies.find('')) ?? {};
+  if (text === undefined || stamp === undefined) return;
+  if (stamp > (Number(readSettingText(`${CREATOR_KEY}:stamp`)) || 0)) await stored.change(() => text);
+  await copies.exchange(() => [{ id: '' }]);
+}
 
 export const deviceStorage: KeyValueStore = {
   getItem: key => localStorage.getItem(key),

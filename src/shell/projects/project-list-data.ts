@@ -55,8 +55,16 @@ function completed(stored: Project): Project {
   };
 }
 
-/** The list with the project at its head, or without the project of that id. */
-export function withProject(list: readonly Project[], id: string, project: Project | undefined): Project[] {
-  const others = list.filter(other => other.id !== id);
-  return project ? [project, ...others] : others;
+/** What has become of a project. Without one it was deleted. */
+export interface ProjectChange {
+  id: string;
+  project?: Project;
+}
+
+/** The list with what has become of its projects, the one that was saved last first. Of several changes, the last is the latest. */
+export function withChanges(list: readonly Project[], changes: readonly ProjectChange[]): Project[] {
+  const changed = new Set(changes.map(({ id }) => id));
+  const saved = changes.flatMap(({ project }) => project ?? []).reverse();
+  const others = list.filter(({ id }) => !changed.has(id));
+  return [...saved, ...others].sort((a, b) => b.updatedAt - a.updatedAt);
 }

@@ -1,21 +1,27 @@
 import { ownTemplate } from '../../model/caption-presets';
 import type { Project } from '../../model/project';
-import { durableList, type Part } from '../../shared/durable-list';
+import { durableRecords, type RecordChange, type StoredRecord } from '../../shared/durable-records';
 import { forgetAside, isAside, NO_SPACE, setAside } from '../../shared/durable-setting';
 import { parseJson, readSettingText, removeSetting } from '../../shared/settings';
+import { followOriginal, workflowDraft } from '../../workflow/core/draft';
 import { render } from '../frame/routes';
 import { state } from '../frame/state';
-import { projectsIn, withProject } from './project-list-data';
+import { type ProjectChange, projectsIn, withChanges } from './project-list-data';
 
-// The list of projects, as it is stored. `state.projects` is this window's copy of it.
+// Each project is a record of its own in the object database, and what stands there is so. `state.projects` is what this
+// window knows of it. The list in the key-value store is made from that, for the first page of the next start. Any window
+// writes it, also one that hasn't heard of the latest changes yet: a project that it lacks isn't gone.
 
 export const STORAGE_KEY = 'brinvex-mobile-projects-v1';
 /** Where earlier releases set aside a list that they couldn't read. */
 const OLD_DAMAGED_KEY = `${STORAGE_KEY}:damaged`;
 
-const stored = durableList(STORAGE_KEY);
+const records = durableRecords(STORAGE_KEY);
 
-/** The list as it is stored now: another window may have changed it a moment ago. */
+/** What this window has changed and the records don't have yet, by the id of the project. */
+const unsaved = new Map<string, RecordChange>();
+
+/** The list as any window has stored it. */
 export function storedProjects(): Project[] | undefined {
   try {
     return projectsIn(localStorage.getItem(STORAGE_KEY));
@@ -24,103 +30,181 @@ export function storedProjects(): Project[] | undefined {
   }
 }
 
-/** The stored text, if it is no list. */
-function damagedText(): string | undefined {
-  const text = readSettingText(STORAGE_KEY);
-  return text && !Array.isArray(parseJson(text)) ? text : undefined;
+/** Makes each project's text once, because every save writes those of all others again. */
+function onceFor(textOf: (project: Project) => string): (project: Project) => string {
+  const texts = new WeakMap<Project, string>();
+  return project => {
+    const text = texts.get(project) ?? textOf(project);
+    texts.set(project, text);
+    return text;
+  };
+}
+
+const wholeText = onceFor(project => JSON.stringify(project));
+const textWithoutSteps = onceFor(({ trimHistory, ...rest }) => JSON.stringify(rest));
+let textInList = wholeText;
+
+const listText = () => `[${state.projects.map(textInList).join(',')}]`;
+
+function writeList(): void {
+  try {
+    localStorage.setItem(STORAGE_KEY, listText());
+  } catch {
+    // The steps of undo can be most of a project. Its record keeps them.
+    textInList = textWithoutSteps;
+    localStorage.setItem(STORAGE_KEY, listText());
+  }
 }
 
 /** Characters from which it is the list that fills the key-value store, which holds about five million. */
 const LARGE_LIST = 1_000_000;
 const LIST_FULL = '프로젝트 목록이 가득 찼어요. 오래된 프로젝트를 삭제한 뒤 다시 시도해주세요.';
 
-/** What this window wrote last. While the store still holds that, a save needn't read and rewrite the other projects. */
-let lastWrite: { list: Project[]; texts: Map<Project, string>; text: string } | undefined;
-
-/** Writes the list with this project at its head, or without the project of that id. */
-export function writeProject(id: string, project?: Project): void {
-  const isKnown = lastWrite?.list === state.projects && lastWrite.text === readSettingText(STORAGE_KEY);
-  const known = isKnown ? lastWrite?.texts : undefined;
-  const write = (list: Project[]) => {
-    const texts = new Map(list.map(entry => [entry, known?.get(entry) ?? JSON.stringify(entry)]));
-    const text = `[${[...texts.values()].join(',')}]`;
-    stored.write(text, { id, text: project && list[0] && texts.get(list[0]) });
-    state.projects = list;
-    lastWrite = { list, texts, text };
-  };
+/** Saves or deletes projects: at once in this window, and for good when `projectsKept` settles. */
+export function changeProjects(changes: ProjectChange[]): void {
+  const before = state.projects;
+  state.projects = withChanges(before, changes);
   try {
-    const current = known ? [...known.keys()] : storedProjects();
-    const damaged = !current?.length && damagedText();
-    if (damaged) setAside(STORAGE_KEY, damaged).catch(console.warn);
-    const list = withProject(current ?? state.projects, id, project);
-    try {
-      write(list);
-    } catch {
-      // The steps of undo can be most of a project, and the work itself goes before them.
-      write(list.map(({ trimHistory, ...rest }) => rest));
-    }
+    writeList();
   } catch (cause) {
-    const isFull = cause instanceof Error && cause.name === 'QuotaExceededError';
-    const isLarge = (readSettingText(STORAGE_KEY)?.length ?? 0) > LARGE_LIST;
-    throw new Error(isFull && isLarge ? LIST_FULL : NO_SPACE, { cause });
+    // A deletion needs no room, and makes some.
+    if (changes.some(({ project }) => project)) {
+      state.projects = before;
+      const isFull = cause instanceof Error && cause.name === 'QuotaExceededError';
+      const isLarge = (readSettingText(STORAGE_KEY)?.length ?? 0) > LARGE_LIST;
+      throw new Error(isFull && isLarge ? LIST_FULL : NO_SPACE, { cause });
+    }
   }
+  for (const { id, project } of changes) {
+    const change = { id, text: project && wholeText(project) };
+    unsaved.set(id, change);
+    if (document.hidden) records.storeInPassing(change);
+  }
+  void exchange();
+}
+
+/** The latest exchange with the records. Each waits for the one before. */
+let exchanging = Promise.resolve();
+
+/** Stores what this window has changed, and takes over what others have. The first exchange begins with the stored list. */
+function exchange(begin?: typeof takeAlong): Promise<void> {
+  exchanging = exchanging.catch(() => undefined).then(() => exchangeNow(begin));
+  // Only a caller that waits has somebody to tell.
+  exchanging.catch(() => undefined);
+  return exchanging;
 }
 
 /** Settles when the last save or deletion would outlive a crash. Whatever confirms one to the creator waits for this. */
-export const projectsKept = (): Promise<void> => stored.kept();
+export const projectsKept = (): Promise<void> => exchanging;
+
+async function exchangeNow(begin?: typeof takeAlong): Promise<void> {
+  const hasWritten = unsaved.size > 0;
+  let heard: ProjectChange[] = [];
+  let own: RecordChange[] = [];
+  const answer = (news: StoredRecord[]) => {
+    const changes = news.filter(({ id }) => id).map(({ id, text }) => ({ id, project: projectInRecord(text) }));
+    begin?.(news, changes);
+    for (const { id, text } of news) {
+      // Whoever deletes a project doesn't expect it back, and its video is gone.
+      if (!text && unsaved.get(id)?.text) unsaved.delete(id);
+    }
+    heard = changes.filter(({ id }) => !unsaved.has(id));
+    state.projects = withChanges(state.projects, heard);
+    own = [...unsaved.values()];
+    return own;
+  };
+  await records.exchange(answer, { everything: Boolean(begin) });
+  for (const change of own) if (unsaved.get(change.id) === change) unsaved.delete(change.id);
+
+  if ((begin || hasWritten) && heard.length) completeList();
+  const original = heard.find(({ id }) => id === workflowDraft().projectId);
+  if (original && !begin) followOriginal(original.project);
+  if (heard.length) paint();
+}
+
+const projectInRecord = (text: string | undefined) => projectsIn(text && `[${text}]`)?.[0];
+
+/** Writes the list again where it lacks what this window has heard since. */
+function completeList(): void {
+  try {
+    if (listText() !== readSettingText(STORAGE_KEY)) writeList();
+  } catch (error) {
+    console.warn('The next start shows the projects a moment later.', error);
+  }
+}
+
+/**
+ * Makes records of what only the list has: the projects of an earlier release, and what was saved last by a page that was
+ * gone before the record was stored.
+ */
+function takeAlong(news: StoredRecord[], changes: ProjectChange[]): void {
+  // Earlier releases also stored the list as a whole, under no id, and dropped the records that they had until then.
+  const whole = news.find(({ id }) => !id);
+  const later = whole ? state.projects.filter(({ updatedAt }) => updatedAt > whole.stamp) : state.projects;
+  const earlier = projectsIn(whole?.text) ?? [];
+  state.projects = withChanges(
+    earlier,
+    later.map(project => ({ id: project.id, project })),
+  );
+  const recorded = new Map(changes.map(({ id, project }) => [id, project]));
+  for (const project of state.projects) {
+    const { id, updatedAt } = project;
+    const record = recorded.get(id);
+    if (record ? record.updatedAt < updatedAt : !recorded.has(id)) unsaved.set(id, { id, text: wholeText(project) });
+  }
+}
 
 /** Saves a copy of the project at the head of the list and brings the page up to date. */
 export function saveProject(project: Project): Project {
-  const saved = { ...structuredClone(project), template: ownTemplate(project.style), updatedAt: Date.now() };
-  writeProject(project.id, saved);
-  try {
-    render();
-  } catch (error) {
-    // The project is saved, whatever becomes of the page.
-    console.error(error);
-  }
+  const before = state.projects.find(({ id }) => id === project.id)?.updatedAt ?? 0;
+  // A clock that was set back makes no save older than the one before.
+  const updatedAt = Math.max(Date.now(), before + 1);
+  const saved = { ...structuredClone(project), template: ownTemplate(project.style), updatedAt };
+  changeProjects([{ id: project.id, project: saved }]);
+  paint();
   return saved;
 }
 
-/** Removes one project from the list, or all, while `work` is done. When either fails, the list is as before. */
-export async function removingFromList(id: string | undefined, work: () => Promise<unknown>): Promise<void> {
-  const before = storedProjects() ?? state.projects;
-  if (id) writeProject(id);
-  else {
-    stored.write(undefined);
-    state.projects = [];
+/** Brings the page up to date. A project is saved, whatever becomes of the page. */
+function paint(): void {
+  try {
+    render();
+  } catch (error) {
+    console.error(error);
   }
+}
+
+/** Deletes projects while `work` is done. When either fails, they are there as before. */
+export async function whileDeleting(ids: string[], work: () => Promise<unknown>): Promise<void> {
+  const deleted = state.projects.filter(({ id }) => ids.includes(id));
+  changeProjects(ids.map(id => ({ id })));
   try {
     await projectsKept();
     await work();
   } catch (error) {
-    const added = (storedProjects() ?? []).filter(project => !before.some(other => other.id === project.id));
-    state.projects = [...added, ...before];
-    stored.write(JSON.stringify(state.projects));
+    changeProjects(deleted.map(project => ({ id: project.id, project })));
     render();
     throw error;
   }
 }
 
-/**
- * Puts back the saves and deletions that a crash has taken from the list, and everything that was ever copied when the
- * list is damaged.
- */
+/** Begins to follow the records, and brings this window's list and theirs together. */
 export async function restoreProjects(): Promise<void> {
-  const damaged = damagedText();
-  for (const text of [damaged, readSettingText(OLD_DAMAGED_KEY)]) if (text) await setAside(STORAGE_KEY, text);
+  const text = readSettingText(STORAGE_KEY);
+  const damaged = text && !Array.isArray(parseJson(text)) ? text : undefined;
+  for (const unread of [damaged, readSettingText(OLD_DAMAGED_KEY)]) if (unread) await setAside(STORAGE_KEY, unread);
   removeSetting(OLD_DAMAGED_KEY);
-  if (!(await stored.restore({ merge: withLostChanges, everything: Boolean(damaged) }))) return;
-  state.projects = storedProjects() ?? state.projects;
-  render();
+  records.follow(exchange);
+  await exchange(takeAlong);
 }
 
-/** Whether a damaged list lies aside, which may name projects that this one lacks. */
-export const mayLackProjects = (): Promise<boolean> => isAside(STORAGE_KEY);
+/**
+ * Whether a video may still have its project: it has a record that isn't its deletion, or it could stand in a damaged
+ * list that lies aside.
+ */
+export async function mayHaveProject(id: string): Promise<boolean> {
+  const record = await records.find(id);
+  return record ? record.text !== undefined : isAside(STORAGE_KEY);
+}
+
 export const forgetDamagedList = (): Promise<void> => forgetAside(STORAGE_KEY);
-
-function withLostChanges(text: string | undefined, lost: Part[]): string {
-  let list = projectsIn(text) ?? [];
-  for (const { id, text = '' } of lost) list = withProject(list, id, projectsIn(`[${text}]`)?.[0]);
-  return JSON.stringify(list);
-}

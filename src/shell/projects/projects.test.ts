@@ -4,8 +4,8 @@ import { html, setMarkup } from '../../shared/html';
 import { state } from '../frame/state';
 import { receiveShared } from '../screens/receive-shared';
 import { newProject } from './new-project';
-import { STORAGE_KEY, saveProject, storedProjects } from './project-list';
-import { clearProjects, removeProject } from './projects';
+import { projectsKept, STORAGE_KEY, saveProject, storedProjects } from './project-list';
+import { clearProjects, recoverProjects, removeProject } from './projects';
 import { videoStore } from './video-store';
 
 const frame = html`<main id="main"></main><dialog id="sheet"></dialog><div id="toast"></div>`;
@@ -43,15 +43,18 @@ test('a saved project moves to the front, once', () => {
   expect(a.title).toBe('작은 장면, 나의 리듬');
 });
 
-test('when space runs out, the steps of undo go before the work', () => {
+test('a list that is too long for the store goes on without the steps of undo, which the next start has again', async () => {
   const project = { ...newProject('file'), trimHistory: { past: [{ start: 0, end: 5 }], future: [] } };
   vi.spyOn(Storage.prototype, 'setItem').mockImplementationOnce(() => {
     throw new DOMException('full', 'QuotaExceededError');
   });
   saveProject(project);
-  expect(state.projects).toMatchObject([{ id: project.id }]);
-  expect(state.projects[0]).not.toHaveProperty('trimHistory');
-  expect(storedProjects()).toEqual(state.projects);
+  expect(storedProjects()).toMatchObject([{ id: project.id }]);
+  expect(storedProjects()?.[0]).not.toHaveProperty('trimHistory');
+  await projectsKept();
+  state.projects = storedProjects() ?? [];
+  await recoverProjects();
+  expect(state.projects).toMatchObject([{ trimHistory: project.trimHistory }]);
 });
 
 test('entries that are no projects are left out, and a damaged list is no list', () => {

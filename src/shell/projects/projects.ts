@@ -5,16 +5,15 @@ import { forgetProject } from '../../workflow/core/draft';
 import { render } from '../frame/routes';
 import { state } from '../frame/state';
 import {
+  changeProjects,
   forgetDamagedList,
-  mayLackProjects,
+  mayHaveProject,
   projectsKept,
-  removingFromList,
   restoreProjects,
   saveProject,
-  storedProjects,
-  writeProject,
+  whileDeleting,
 } from './project-list';
-import { clearVideos, db, videoStore } from './video-store';
+import { db, removeVideos, videoStore } from './video-store';
 
 // A project together with its source video and its finished files: all of it is kept, or nothing.
 
@@ -52,7 +51,7 @@ export async function saveProjectWithVideo(project: Project, video: Blob): Promi
       return saved;
     } catch (error) {
       if (saved) {
-        writeProject(project.id);
+        changeProjects([{ id: project.id }]);
         render();
       }
       await videoStore('delete', project.id).catch(() => undefined);
@@ -64,7 +63,7 @@ export async function saveProjectWithVideo(project: Project, video: Blob): Promi
 /** Removes a project with its video and its finished files. It is refused while an editor has the project open. */
 export function removeProject(id: string): Promise<void> {
   return whileClosed([id], async () => {
-    await removingFromList(id, async () => forgetProject(id));
+    await whileDeleting([id], async () => forgetProject(id));
     // What stays behind goes at the next start.
     await removeFiles(id).catch(() => undefined);
   });
@@ -84,14 +83,17 @@ async function removeOutputs(id?: string): Promise<void> {
   }
 }
 
-/** Removes every project with its video and its finished files. It is refused while an editor has one of them open. */
+/**
+ * Removes every project that this window knows, with its video and its finished files, and the videos that have none. It is
+ * refused while an editor has one of them open.
+ */
 export function clearProjects(): Promise<void> {
-  const ids = new Set((storedProjects() ?? state.projects).map(({ id }) => id));
-  return whileClosed([...ids], async () => {
-    // The list goes first: a crash in between leaves videos, which the next start removes, and no cards without one.
-    await removingFromList(undefined, clearVideos);
+  const ids = state.projects.map(({ id }) => id);
+  return whileClosed(ids, async () => {
+    await whileDeleting(ids, () => removeVideos(ids));
     for (const id of ids) forgetProject(id);
     await forgetDamagedList();
+    await removeStrayVideos();
     await removeOutputs();
   });
 }
@@ -99,16 +101,16 @@ export function clearProjects(): Promise<void> {
 /** Mends what a crash has left: saves and deletions that the list has lost come back, and videos without a project go. */
 export async function recoverProjects(): Promise<void> {
   await restoreProjects();
-  // A project that the damaged list held may own any of the videos.
-  if (await mayLackProjects()) return;
+  await removeStrayVideos();
+}
+
+/** Removes the videos whose project was deleted or was never saved. */
+async function removeStrayVideos(): Promise<void> {
   const known = new Set(state.projects.map(({ id }) => id));
   for (const id of await (await db()).getAllKeys('videos')) {
     if (known.has(id)) continue;
-    await whileClosed([id], async () => {
-      // Another window's save shows in the database before it shows in this window's list.
-      await restoreProjects();
-      const isOwned = storedProjects()?.some(project => project.id === id) ?? true;
-      if (!isOwned) await removeFiles(id);
-    }).catch(() => undefined);
+    // A window that is storing the video has the lock, and lets it go when the project is saved.
+    const remove = async () => (await mayHaveProject(id)) || removeFiles(id);
+    await whileClosed([id], remove).catch(() => undefined);
   }
 }

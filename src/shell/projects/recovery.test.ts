@@ -1,7 +1,9 @@
+import { deleteDB } from 'idb';
 import { beforeEach, expect, test, vi } from 'vitest';
 import { newEditorOutput } from '../../editor/export/output-data';
 import { latestEditorOutput, storeEditorOutput } from '../../editor/export/outputs';
 import type { OutputOwner } from '../../model/editor-output';
+import { durableRecords, type RecordChange } from '../../shared/durable-records';
 import { isAside } from '../../shared/durable-setting';
 import { html, setMarkup } from '../../shared/html';
 import { claim } from '../../shared/window-lock';
@@ -15,6 +17,14 @@ const film = new Blob(['film']);
 const named = (title: string) => ({ ...newProject('file'), id: title, title });
 const titles = () => storedProjects()?.map(({ title }) => title);
 const hasVideo = async (id: string) => Boolean(await videoStore('get', id));
+
+const otherWindow = durableRecords(STORAGE_KEY);
+const elsewhere = (...changes: RecordChange[]) => otherWindow.exchange(() => changes);
+const saved = (id: string, updatedAt: number, title = id) => ({ ...named(id), title, updatedAt });
+const recorded = (...project: Parameters<typeof saved>) => ({
+  id: project[0],
+  text: JSON.stringify(saved(...project)),
+});
 
 function start(): Promise<void> {
   state.projects = storedProjects() ?? [];
@@ -56,6 +66,57 @@ test('a list that is cut off lies aside, what has copies comes back, and no vide
   localStorage.setItem(STORAGE_KEY, '[{"id":"again');
   saveProject(named('next'));
   expect(titles()).toEqual(['next', 'copied']);
+});
+
+test('what another window saves and deletes is heard, and the later change of a project counts', async () => {
+  for (const title of ['edited', 'deleted', 'mine']) saveProject(named(title));
+  await projectsKept();
+  await start();
+  const now = Date.now() + 1;
+  await elsewhere(recorded('edited', now, 'theirs'), recorded('new', now - 1), { id: 'deleted' });
+  await expect.poll(() => state.projects.map(({ title }) => title)).toEqual(['theirs', 'new', 'mine']);
+
+  saveProject({ ...named('edited'), title: 'later' });
+  await projectsKept();
+  const text = (await otherWindow.find('edited'))?.text ?? '';
+  expect(JSON.parse(text)).toMatchObject({ title: 'later' });
+  expect(titles()).toEqual(['later', 'new', 'mine']);
+});
+
+test('a project that another window has just deleted stays deleted, and what is saved beside it is kept', async () => {
+  saveProject(named('gone'));
+  await projectsKept();
+  const deleting = elsewhere({ id: 'gone' });
+  saveProject({ ...named('gone'), title: 'too late' });
+  saveProject(named('beside'));
+  await projectsKept();
+  await deleting;
+  expect(state.projects.map(({ title }) => title)).toEqual(['beside']);
+  expect(titles()).toEqual(['beside']);
+});
+
+test.each([
+  ['without records', [], ['new', 'old']],
+  ['after all were deleted', [{ id: '' }], ['new']],
+  [
+    'after a deletion had failed',
+    [{ id: '', text: JSON.stringify([saved('lost', 1), saved('old', 1)]) }],
+    ['new', 'old', 'lost'],
+  ],
+  ['with a project that was deleted since', [{ id: 'old' }], ['new']],
+  ['with an earlier state of a project', [recorded('old', 3, 'edited')], ['new', 'edited']],
+  ['with a later state of a project', [recorded('new', 3, 'earlier')], ['new', 'old']],
+])('the list of an earlier release is taken along %s', async (_, records, expected) => {
+  await deleteDB('kovimbra-durable-settings');
+  await elsewhere(...records);
+  const now = Date.now() + 1000;
+  localStorage.setItem(STORAGE_KEY, JSON.stringify([saved('new', now), saved('old', 2)]));
+  const found = () => state.projects.map(({ title }) => title).toSorted();
+  await start();
+  expect(found()).toEqual(expected.toSorted());
+  localStorage.removeItem(STORAGE_KEY);
+  await start();
+  expect(found()).toEqual(expected.toSorted());
 });
 
 test.each([

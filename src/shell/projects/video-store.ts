@@ -26,6 +26,9 @@ export async function videoStore(
   });
 }
 
-export async function clearVideos(): Promise<void> {
-  await transact(await db(), ['videos'], 'readwrite', transaction => transaction.objectStore('videos').clear());
+export async function removeVideos(ids: string[]): Promise<void> {
+  await transact(await db(), ['videos'], 'readwrite', async transaction => {
+    const videos = transaction.objectStore('videos');
+    await Promise.all(ids.map(id => videos.delete(id)));
+  });
 }
