@@ -7,7 +7,14 @@ import type { EditorOutput } from '../src/model/editor-output';
 import { newVisitor, openStudio, pickVideo, setTime, told } from './app';
 import { installSpeechModel, sentence } from './speech-model';
 
-const heard = [...sentence(1, '오늘은 김치찌개를 끓여볼게요'), ...sentence(11, '돼지고기를 먼저 볶아야 맛있어요')];
+/** Whenever the film speaks: where it had no words, the studio would listen again. */
+const heard = [
+  ...sentence(1, '오늘은 김치찌개를 저와 함께 끓여볼게요.'),
+  ...sentence(6, '김치는 미리 썰어 두면 편해요.'),
+  ...sentence(11, '돼지고기를 먼저 볶아야 맛있어요.'),
+  ...sentence(16, '국물은 쌀뜨물로 내면 훨씬 진해요.'),
+  ...sentence(20.6, '마지막에 두부를 넣고 끓여요.'),
+];
 
 /** What the studio keeps of the newest finished video, without its file. */
 const recordOf = (page: Page) =>
@@ -82,8 +89,8 @@ test('an afternoon: from what is said to a short with texts, translation, music 
 
   await openTab('caption');
   await unfold('cues');
-  await unfold('cue-1');
-  await page.fill('[data-cue-index="1"][data-cue-word="0"]', '소고기를');
+  await unfold('cue-2');
+  await page.fill('[data-cue-index="2"][data-cue-word="0"]', '소고기를');
   await page.fill('#edit-headline', '엄마의 찌개 비법');
   await page.tap('[data-edit="recommend-reinterpretation"]');
   await told(page, '추천 2 하단 해설을 추천문구로 바꿨어요.');
@@ -122,8 +129,8 @@ test('an afternoon: from what is said to a short with texts, translation, music 
     bgm: { preset: 'midnight-ambient', mode: 'mix' },
     dubbing: { language: 'en' },
   });
-  expect(snapshot.subtitleCues?.[1]?.text).toBe('소고기를 먼저 볶아야 맛있어요');
-  const { 'subtitleCues.1.text': subtitle, headline } = snapshot.displayTranslation?.texts ?? {};
+  expect(snapshot.subtitleCues?.[2]?.text).toBe('소고기를 먼저 볶아야 맛있어요.');
+  const { 'subtitleCues.2.text': subtitle, headline } = snapshot.displayTranslation?.texts ?? {};
   expect(`${headline} ${subtitle}`).toMatch(/^[a-z ]+$/);
 
   const { loudness, texts } = await examine(page, file, [

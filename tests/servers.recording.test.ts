@@ -8,11 +8,11 @@ import { watchRoad } from './road';
 import { allowSignIn, passOn, SIGN_IN_STUDIO, signIn } from './sign-in';
 import { installSpeechModel, sentence } from './speech-model';
 
-/** A guide in three chapters, of which no short tells more than one. */
+/** A guide in three chapters, of which no short tells more than one. It lasts as long as the film speaks. */
 const heard = [
-  ...sentence(1, '1번 김치는 볶아야 국물이 진해집니다.'),
-  ...sentence(5, '2번 신맛은 설탕으로 줄여야 맛있습니다.'),
-  ...sentence(9, '3번 두부는 마지막에 넣어야 부드럽습니다.'),
+  ...sentence(0.8, '1번 김치는 볶아야 국물이 진해집니다.'),
+  ...sentence(4.6, '2번 신맛은 설탕으로 줄여야 맛있습니다.'),
+  ...sentence(8.4, '3번 두부는 맨 마지막에 넣어야 국물이 훨씬 부드럽습니다.'),
 ];
 
 test('with servers a found video becomes three shorts, a written upload text and a series in the calendar', async () => {

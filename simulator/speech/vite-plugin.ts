@@ -23,7 +23,7 @@ const models = {
   'Xenova/multilingual-e5-small': tinyEmbedder(),
   'hears-sentences': tinyWhisper(LESSON),
   'hears-japanese': tinyWhisper(japanese),
-  'hears-laughter': korean(...repeated(' 하', 40, 1, 0.2)),
+  'goes-in-circles': korean(...repeated(' 하', 40, 1, 0.2)),
   'gets-stuck': korean({ text: ' 안녕하세요', start: 0.5, end: 1.5 }, ...repeated(' 네,', 100, 1.5, 0)),
   'makes-things-up': korean({ text: ' 구독과', start: 18, end: 22 }, ...repeated(' 좋아요', 2, 22, 0)),
   'hears-nothing': tinyWhisper({ language: 'ko', words: [] }),

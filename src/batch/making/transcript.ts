@@ -120,8 +120,10 @@ async function recognise(state: PanelState, language: SourceLanguage, signal: Ab
     resumeAt: transcriptComplete ? 0 : asrProcessedUntil,
     transcriptOnly: true,
     signal,
-    onProgress({ message, download, fraction }) {
-      state.download = download ?? (fraction === undefined ? undefined : 100 * fraction);
+    onProgress({ message, download, fraction = 0 }) {
+      const percent = download ?? 100 * fraction;
+      // Before a step has begun to count, and after it has ended, nobody knows how long the wait is: the bar moves by itself.
+      state.download = percent > 0 && percent < 100 ? percent : undefined;
       showStatus(state, message);
     },
     onTranscript(soFar, isComplete, until) {

@@ -6,17 +6,18 @@ import { findAiHighlights, type HighlightOptions } from './ai-highlights';
 // Every run loads the speech runtime anew.
 vi.setConfig({ testTimeout: 90_000 });
 
-/** Two minutes of talk: the recogniser hears it in four windows of 25 s and one of 20. */
+/** The recogniser hears it in four windows of 25 s and one of 20. */
 const duration = 120;
-const talk = recording(duration);
+const talk = recording();
 
-function recording(seconds: number): Blob {
-  const lines = Array.from({ length: Math.floor(seconds / 5) }, (_, index) => ({
+/** Two minutes with a sentence in each window of a run that begins at `from`, where the recogniser hears its words. */
+function recording(from = 0): Blob {
+  const lines = Array.from({ length: 5 }, (_, index) => ({
     text: '오늘은 조금 다른 이야기를 해 볼게요.',
-    start: index * 5 + 0.5,
-    end: index * 5 + 4,
+    start: from + index * 25 + 0.5,
+    end: from + index * 25 + 3,
   }));
-  return new Blob([wavFile(speak(lines, seconds, 'Sohee'))]);
+  return new Blob([wavFile(speak(lines, duration, 'Sohee'))]);
 }
 
 /** The workers that the page has started and not ended. */
@@ -75,6 +76,7 @@ test('an audio file becomes subtitle lines, window by window', async () => {
 
 test('a run that was stopped goes on where it was, and ends with the same transcript', async () => {
   const workers = countWorkers();
+  const talk = recording(4.5);
   const options = { duration, range: { start: 4.5, end: 118 }, transcriptOnly: true as const };
   const whole = await findAiHighlights(talk, options);
   expect(whole.segments.map(({ start }) => start)).toEqual([5, 30, 55, 80, 105]);

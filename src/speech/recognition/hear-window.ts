@@ -14,7 +14,7 @@ export interface Hearing {
    * it: scripts without blanks come in such parts.
    */
   words: RecognitionChunk[];
-  /** The recogniser repeated itself instead of listening on, and what was said then is missing. */
+  /** The recogniser repeated itself or guessed instead of listening on, and what was said then is missing. */
   isStuck: boolean;
 }
 
@@ -25,94 +25,125 @@ export interface Sound {
   samples: Float32Array;
 }
 
-/** Seconds around a window in which the pauses are looked for: a window of 25 s then fills what a recogniser hears. */
-const MARGIN = 2.5;
+/** Seconds before a window in which a pause is looked for: the sentence at a border is heard whole. */
+const LOOK_BACK = 5;
+/** The same after a window. */
+const LOOK_AHEAD = 2.5;
 /** Where a recogniser that got stuck begins anew, in seconds from where it began. */
 const NEW_STARTS = [0, -0.5, 0.5];
 /** Seconds before a window that may be heard again. */
-export const CONTEXT_SECONDS = MARGIN + 0.5;
+export const CONTEXT_SECONDS = LOOK_BACK + 0.5;
 /** Seconds of sound that a recogniser hears at a time. */
 export const MOST_SECONDS = 30;
 const PAUSE_SECONDS = 0.3;
 const PAUSE_STEP = 0.05;
-/** Seconds after the last word that may hold a sentence or two, and how loud they are then, compared to the window. */
-const SHORTEST_REST = 1;
-const LONGEST_REST = 10;
-const LOUD_REST = 0.3;
+/** The longest word in seconds: recognisers stretch one over a pause, or over what they leave out. */
+const LONGEST_WORD = 2;
+/** Seconds after which a phrase without blanks ends: at the latest, and where a reader would end it. */
+const LONGEST_PHRASE = 3;
+const LONG_PHRASE = 1.5;
+/** Seconds by which a word begins before its time at most. */
+const LATEST_START = 1;
+/** How loud speech is at least, compared to most words that were heard around it. */
+const LOUD = 0.4;
+/** Seconds over which speech is that loud: the beat of some music is as loud, but shorter. */
+const LOUD_SECONDS = 0.5;
+/** Seconds without words that are worth another hearing. */
+const SHORTEST_STRETCH = 1;
+/** Hearings without words after which the rest of a window counts as music: one alone may have been laughter. */
+const MOST_IN_VAIN = 2;
+
+type Recognise = (samples: Float32Array) => Promise<Hearing>;
+
+/** A word, or a part of one, in the time of the source. */
+interface Word extends TimeSpan {
+  text: string;
+}
 
 /**
  * The transcript with what is said in one more window. The sentence that the window's start cuts through is heard anew from
  * the last pause before it, and takes the place of what the window before made of it.
  */
 export async function hearWindow(
-  recognise: (samples: Float32Array) => Promise<Hearing>,
+  recognise: Recognise,
   sound: Sound,
   window: TimeSpan,
   known: TranscriptSegment[],
 ): Promise<TranscriptSegment[]> {
-  const pause = quietest(sound, window.start, window.start - MARGIN);
-  const words = await hearFrom(recognise, sound, window, pause);
+  const pause = pauseBefore(sound, window.start);
+  const end = quietest(sound, window.end, Math.min(window.end + LOOK_AHEAD, pause + MOST_SECONDS));
+  const heard = await hearAll(recognise, sound, { start: pause, end }, window.end);
+  // Only their starts tell on which side of a border words were said: the end of one before a pause may lie anywhere in it.
+  const words = heard.filter(({ start }) => start < window.end);
 
-  const isRepeated = (start: number) => start >= pause && start < window.start;
-  const before = known.flatMap(({ words = [] }) => words).filter(({ start }) => isRepeated(start)).length;
-  const again = words.filter(({ timestamp: [start] }) => isRepeated(start)).length;
+  const isRepeated = ({ start }: TimeSpan) => start >= pause && start < window.start;
+  const before = known.flatMap(({ words = [] }) => words).filter(isRepeated).length;
   // Music after the last word can keep the recogniser from hearing it again.
-  const border = again >= before / 2 ? pause : (known.at(-1)?.end ?? pause);
+  const border = words.filter(isRepeated).length >= before / 2 ? pause : (known.at(-1)?.end ?? pause);
 
   const isSettled = ({ end, words }: TranscriptSegment) => end <= border || !words;
-  const open = known
-    .filter(segment => !isSettled(segment))
-    .flatMap(({ words = [] }) => words)
-    .map(({ text, start, end }): RecognitionChunk => ({ text, timestamp: [start, end] }));
-  const isBefore = ({ timestamp: [start] }: RecognitionChunk) => start < border;
-  const joint = [...open.filter(isBefore), ...joinParts(words.filter(word => !isBefore(word)))];
-  return [...known.filter(isSettled), ...normalizeWordTranscript(joint, endOfSound(sound))];
+  const open = known.filter(segment => !isSettled(segment)).flatMap(({ words = [] }) => words);
+  const added = words.filter(({ start }) => start >= border);
+  const joint = [...open.filter(({ start }) => start < border), ...joinParts(added, pauseBefore(sound, window.end))];
+  const chunks = joint.map(({ text, start, end }): RecognitionChunk => ({ text, timestamp: [start, end] }));
+  return [...known.filter(isSettled), ...normalizeWordTranscript(chunks, endOfSound(sound))];
 }
 
 /**
- * The words from a time on that begin before the window's end. Only their starts tell on which side of a border they were
- * said: the end of a word before a pause may lie anywhere in the pause.
+ * The words of a span. A recogniser stops early when it likes, so each stretch that is as loud as speech and has no words is
+ * heard by itself, the loudest first, until it has some or gave none. The next window takes over at `until`.
  */
-async function hearFrom(
-  recognise: (samples: Float32Array) => Promise<Hearing>,
-  sound: Sound,
-  window: TimeSpan,
-  start: number,
-): Promise<RecognitionChunk[]> {
-  const end = quietest(sound, window.end, window.end + MARGIN);
-  const words: RecognitionChunk[] = [];
-  let from = start;
-  while (from < window.end) {
-    const heard = await hearClearly(recognise, sound, { start: from, end });
-    words.push(...heard);
-    const until = endOf(heard.at(-1)) ?? window.end;
-    if (until < from + SHORTEST_REST || !goesOn(sound, window, until)) break;
-    from = until;
+async function hearAll(recognise: Recognise, sound: Sound, span: TimeSpan, until: number): Promise<Word[]> {
+  let words = await hearClearly(recognise, sound, span);
+  const inVain: TimeSpan[] = [];
+  while (words.length && inVain.length < MOST_IN_VAIN) {
+    const level = LOUD * medianLoudness(sound, words);
+    const [stretch] = gapsBetween(sound, span, [...words, ...inVain], level)
+      .map(gap => ({ ...gap, loudness: loudestPart(sound, gap.start, Math.min(gap.end, until)) }))
+      .filter(({ loudness }) => loudness > level)
+      .sort((a, b) => b.loudness - a.loudness);
+    if (!stretch) break;
+    const heard = await hearClearly(recognise, sound, stretch);
+    const found = heard.filter(({ start }) => start >= stretch.start && start < stretch.end);
+    words = [...words, ...found].sort((a, b) => a.start - b.start);
+    if ((found.at(-1)?.end ?? stretch.start) < stretch.start + SHORTEST_STRETCH) inVain.push(stretch);
   }
-  return words.filter(({ timestamp: [start] }) => start < window.end);
+  return words;
 }
 
-const endOf = (word?: RecognitionChunk) => word?.timestamp[1] ?? undefined;
+/** What lies between parts of a span, from pause to pause. */
+function gapsBetween(sound: Sound, span: TimeSpan, parts: TimeSpan[], level: number): TimeSpan[] {
+  // Next to a pause the times of a word are often wrong: it begins earlier, or ends later.
+  const pauseFrom = (time: number, to: number) =>
+    steps(time, to).find(time => loudnessAround(sound, time) < level) ?? time;
+  const gaps: TimeSpan[] = [];
+  let from = span.start;
+  for (const { start, end } of parts.toSorted((a, b) => a.start - b.start)) {
+    gaps.push({ start: from, end: pauseFrom(start, Math.max(from, start - LATEST_START)) });
+    from = Math.max(from, pauseFrom(end, Math.max(end, start + LONGEST_WORD)));
+  }
+  return [...gaps, { start: from, end: span.end }];
+}
 
-async function hearClearly(
-  recognise: (samples: Float32Array) => Promise<Hearing>,
-  sound: Sound,
-  { start, end }: TimeSpan,
-): Promise<RecognitionChunk[]> {
-  let most: RecognitionChunk[] = [];
+async function hearClearly(recognise: Recognise, sound: Sound, { start, end }: TimeSpan): Promise<Word[]> {
+  let most: Word[] = [];
   for (const shift of NEW_STARTS) {
     const from = start + shift;
     const { words, isStuck } = await recognise(cut(sound, from, Math.min(end, from + MOST_SECONDS)));
-    if (!isStuck || words.length > most.length) {
-      most = words.map(({ text, timestamp: [start, end] }) => ({
-        text,
-        // In the silence before a source nobody speaks, but a first word may seem to begin there.
-        timestamp: [Math.max(sound.start, start + from), end === null ? null : end + from],
-      }));
-    }
+    if (!isStuck || words.length > most.length) most = inSource(sound, from, words);
     if (!isStuck) break;
   }
   return most;
+}
+
+/** Words of a sound that begins at `from`, none of them longer than a word can be. */
+function inSource(sound: Sound, from: number, words: RecognitionChunk[]): Word[] {
+  return words.flatMap(({ text, timestamp: [start, end] }) => {
+    // An answer that reached its longest breaks off in a word.
+    if (end === null) return [];
+    // In the silence before a source nobody speaks, but a first word may seem to begin there.
+    return { text, start: Math.max(sound.start, start + from), end: Math.min(end, start + LONGEST_WORD) + from };
+  });
 }
 
 const endOfSound = ({ start, samples }: Sound) => start + samples.length / SPEECH_RATE;
@@ -132,39 +163,61 @@ function loudness({ start, samples }: Sound, from: number, to: number): number {
   return dspRmsSlice(samples, sampleAt(from), sampleAt(to), 4);
 }
 
+const loudnessAround = (sound: Sound, time: number) =>
+  loudness(sound, time - PAUSE_SECONDS / 2, time + PAUSE_SECONDS / 2);
+
+function medianLoudness(sound: Sound, words: Word[]): number {
+  const levels = words.map(({ start, end }) => loudness(sound, start, end)).sort((a, b) => a - b);
+  return levels[Math.floor(levels.length / 2)] ?? 0;
+}
+
+/** How loud the loudest moment is that is long enough for speech; 0 where too little time is left. */
+function loudestPart(sound: Sound, from: number, to: number): number {
+  if (to - from <= SHORTEST_STRETCH) return 0;
+  return Math.max(...steps(from, to - LOUD_SECONDS).map(time => loudness(sound, time, time + LOUD_SECONDS)));
+}
+
+/** Times from one to another, before or after it. */
+function steps(from: number, to: number): number[] {
+  const count = Math.floor(Math.abs(to - from) / PAUSE_STEP) + 1;
+  return Array.from({ length: count }, (_, step) => from + Math.sign(to - from) * step * PAUSE_STEP);
+}
+
 /** The middle of the longest pause from one time to another, before or after it, as far as the sound reaches. */
 function quietest(sound: Sound, from: number, to: number): number {
   let best = from;
   let least = Number.POSITIVE_INFINITY;
-  for (let step = 0; step <= Math.abs(to - from) / PAUSE_STEP; step++) {
-    const time = from + Math.sign(to - from) * step * PAUSE_STEP;
+  for (const time of steps(from, to)) {
     if (time < sound.start || time > endOfSound(sound)) break;
-    const level = loudness(sound, time - PAUSE_SECONDS / 2, time + PAUSE_SECONDS / 2);
+    const level = loudnessAround(sound, time);
     if (level < least) [best, least] = [time, level];
   }
   return best;
 }
 
-/** Whether a window goes on after the last word that was heard: recognisers like to leave out the last sentence. */
-function goesOn(sound: Sound, { start, end }: TimeSpan, until: number): boolean {
-  const rest = end - until;
-  return (
-    rest > SHORTEST_REST && rest < LONGEST_REST && loudness(sound, until, end) > LOUD_REST * loudness(sound, start, end)
-  );
-}
+/** Where the window that begins at a border is heard from. */
+const pauseBefore = (sound: Sound, border: number) => quietest(sound, border, border - LOOK_BACK);
 
-/** Makes words of parts that are written without a blank between them. A comma or full stop ends such a word. */
-function joinParts(parts: RecognitionChunk[]): RecognitionChunk[] {
-  const words: RecognitionChunk[] = [];
+/**
+ * Makes words of parts that are written without a blank between them. A comma, a full stop or a pause ends such a word, and
+ * so does the pause at which the next window begins. One without any ends before a new Japanese noun or verb.
+ */
+function joinParts(parts: Word[], pause: number): Word[] {
+  const words: Word[] = [];
   for (const part of parts) {
     const last = words.at(-1);
-    const isPause = (endOf(last) ?? Number.POSITIVE_INFINITY) < part.timestamp[0] - PAUSE_SECONDS;
-    if (!last || isPause || /^\s/.test(part.text) || /[、。，．！？.,!?]$/.test(last.text)) {
-      words.push({ ...part });
-    } else {
-      last.text += part.text;
-      last.timestamp = [last.timestamp[0], part.timestamp[1]];
-    }
+    const isNew =
+      !last ||
+      /^\s/.test(part.text) ||
+      /[、。，．！？.,!?]$/.test(last.text) ||
+      part.start - last.end > PAUSE_SECONDS ||
+      (last.start < pause && part.start >= pause) ||
+      part.end - last.start > LONGEST_PHRASE ||
+      (last.end - last.start > LONG_PHRASE &&
+        /\p{Script=Hiragana}$/u.test(last.text) &&
+        /^\p{Script=Han}/u.test(part.text));
+    if (isNew) words.push({ ...part });
+    else Object.assign(last, { text: last.text + part.text, end: part.end });
   }
   return words;
 }

@@ -22,7 +22,7 @@ test.for<[model: string, words: string[], isStuck: boolean]>([
   ['hears-nothing', [], false],
   ['makes-things-up', [], false],
   ['gets-stuck', [' 안녕하세요'], true],
-  ['hears-laughter', new Array(40).fill(' 하'), false],
+  ['goes-in-circles', [], true],
 ])('a recogniser that %s gives only what was said', async ([model, words, isStuck]) => {
   const recogniser = await openRecogniser(undefined, model);
   const heard = await recogniser.recognise(new Float32Array(25 * 16_000), 'korean');

@@ -43,6 +43,11 @@ function hearNumbers(samples: Float32Array, hearing: number): RecognitionChunk[]
   }));
 }
 
+const brokenOff = ({ timestamp: [start] }: RecognitionChunk): RecognitionChunk => ({
+  text: ' -',
+  timestamp: [start, null],
+});
+
 type Listen = (words: RecognitionChunk[], hearing: number) => Partial<Hearing>;
 
 async function run(changes: Partial<WorkerRequest>, readAudio: RunTools['readAudio'] = soundOf, listen?: Listen) {
@@ -88,6 +93,12 @@ const heardIn = (report?: WorkerReport) => transcriptOf(report).flatMap(({ text 
 test.for<[recogniser: string, listen?: Listen]>([
   ['hears everything'],
   ['leaves out the last sentence', (words, hearing) => (hearing % 2 ? { words: words.slice(0, -6) } : {})],
+  ['stops after a few words', words => ({ words: words.slice(0, 4) })],
+  ['leaves out what is said in the middle', words => ({ words: words.filter((_, at) => at < 5 || at > 11) })],
+  [
+    'breaks off in a word',
+    words => ({ words: words.slice(0, 9).map((word, at) => (at < 8 ? word : brokenOff(word))) }),
+  ],
   ['gets stuck at every first try', (_, hearing) => (hearing % 2 ? { words: [], isStuck: true } : {})],
 ])('a recogniser that %s: every word comes once, also one that a border cuts through', async ([, listen]) => {
   // Windows begin in the middle of a word: at 0.5, 25.5 and 50.5.
@@ -103,6 +114,23 @@ test.for<[recogniser: string, listen?: Listen]>([
     listen,
   );
   expect(heardIn(resumed)).toEqual(numbers(1, 60));
+});
+
+test('a script without blanks and marks becomes short words, and none comes twice', async () => {
+  const { last } = await run({ offset: 0.5 }, soundOf, words => ({
+    words: words.map(({ text, timestamp: [start] }) => ({ text: text.trim(), timestamp: [start, start + 1] })),
+  }));
+  expect(heardIn(last).join('')).toBe(numbers(1, 60).join(''));
+  const words = transcriptOf(last).flatMap(({ words = [] }) => words);
+  expect(Math.max(...words.map(({ start, end }) => end - start))).toBeLessThan(3.1);
+});
+
+test('a window with music as loud as its speech is heard three times at most', async () => {
+  const { languages, last } = await run({ rangeEnd: 25 }, soundOf, (words, hearing) => ({
+    words: hearing > 1 ? [] : words.filter((_, at) => at % 6 < 3),
+  }));
+  expect(heardIn(last)).toHaveLength(12);
+  expect(languages).toHaveLength(3);
 });
 
 test('the last word before a pause is kept, however long the recogniser takes it to be', async () => {

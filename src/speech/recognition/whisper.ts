@@ -13,11 +13,14 @@ const FRAME_SECONDS = 0.02;
 const SHORTEST_WORD = 0.03;
 const LONGEST_WORD = 3;
 const MAX_TOKENS = 256;
-/** Tokens that repeat what came before them until the answer counts as a loop, and how often they do at least. */
+/**
+ * Tokens that repeat what came before them until the answer counts as a loop, and how often they do at least. Nobody says
+ * the same so often, and laughter is no subtitle.
+ */
 const LOOP_TOKENS = 30;
-const LOOP_ROUNDS = 5;
+const LOOP_ROUNDS = 6;
 /** The longest sentence that a loop repeats, in tokens. */
-const LOOP_PERIOD = 16;
+const LOOP_PERIOD = 32;
 /** Unspoken words in a row with which the made-up part of an answer begins. Speech has two at most. */
 const MADE_UP_RUN = 4;
 /**
@@ -94,33 +97,23 @@ export async function hear(whisper: Whisper, samples: Float32Array, language: st
   const sound = { inputs: input_features, encoder_outputs, seconds };
   const spoken = language === 'auto' ? await detectLanguage(model, encoder_outputs) : language;
 
-  const { eos_token_id } = model.generation_config;
-  let isStuck = false;
-  let { words, certainty } = await answer(whisper, sound, spoken, (said, scores) => {
-    if (!isLoop(said.filter(token => token < eos_token_id))) return;
-    isStuck = true;
-    scores.fill(-Infinity);
-    scores[eos_token_id] = 0;
-  });
-  // Laughter or a chorus repeats itself too, but takes its time.
-  if (isStuck && !isMadeUp(repeatedIn(words))) {
-    ({ words, certainty } = await answer(whisper, sound, spoken));
-    isStuck = isMadeUp(words);
-  }
-  words = words.slice(0, madeUpFrom(words));
-  const isGuessed = certainty < GUESSED && words.length <= MOST_GUESSED_WORDS;
-  return { words: isGuessed || isMadeUp(words) ? [] : words, isStuck };
+  const { words, certainty, isStuck } = await answer(whisper, sound, spoken);
+  const said = words.slice(0, madeUpFrom(words));
+  if (isMadeUp(said)) return { words: [], isStuck };
+  const isGuessed = said.length > 0 && said.length <= MOST_GUESSED_WORDS && certainty < GUESSED;
+  return isGuessed ? { words: [], isStuck: true } : { words: said, isStuck };
 }
 
-/** An answer, word by word. `onToken` sees what is said so far and may change the scores of what could come next. */
+/** An answer, word by word. It ends where it begins to go round in circles. */
 async function answer(
   { model, tokenizer }: Whisper,
   { seconds, ...sound }: EncodedSound,
   language: string,
-  onToken?: (said: bigint[], scores: Float32Array) => void,
-): Promise<{ words: RecognitionChunk[]; certainty: number }> {
+): Promise<{ words: RecognitionChunk[]; certainty: number; isStuck: boolean }> {
+  const { eos_token_id } = model.generation_config;
   const likelihoods: number[] = [];
   let scoresBefore: Float32Array | undefined;
+  let loop = 0;
   const said = await model.generate({
     ...sound,
     language,
@@ -134,19 +127,26 @@ async function answer(
         const next = scores.data as Float32Array;
         if (scoresBefore) likelihoods.push(logLikelihood(scoresBefore, Number(said.at(-1))));
         scoresBefore = next.slice();
-        onToken?.(said, next);
+        loop = loopLength(said.filter(token => token < eos_token_id));
+        if (loop) {
+          next.fill(-Infinity);
+          next[eos_token_id] = 0;
+        }
         return scores;
       },
     ],
   });
+  const tokens = said.sequences.tolist()[0] as bigint[];
+  const texts = tokens.flatMap((token, at) => (token < eos_token_id ? at : []));
   const heard = {
-    tokens: said.sequences.tolist()[0],
+    tokens: loop ? tokens.slice(0, texts.at(-loop)) : tokens,
     token_timestamps: said.token_timestamps.tolist()[0],
     stride: [seconds, 0, 0] as [number, number, number],
   };
   const how = { time_precision: FRAME_SECONDS, return_timestamps: 'word', force_full_sequences: false } as const;
   const [, { chunks }] = tokenizer._decode_asr([heard], how);
-  return { words: chunks, certainty: likelihoods.reduce((sum, one) => sum + one, 0) / likelihoods.length };
+  const certainty = likelihoods.reduce((sum, one) => sum + one, 0) / likelihoods.length;
+  return { words: chunks, certainty, isStuck: loop > 0 };
 }
 
 /** The logarithm of how likely the model found a token among all others. */
@@ -167,22 +167,19 @@ async function detectLanguage(model: Whisper['model'], encoder_outputs: Tensor):
   return name.slice(2, -2);
 }
 
-/** Whether an answer has ended in the same few tokens over and over. */
-function isLoop(tokens: bigint[]): boolean {
+/** How many tokens at the end of an answer say the same few over and over. */
+function loopLength(tokens: bigint[]): number {
   for (let period = 1; period <= LOOP_PERIOD; period++) {
     const length = Math.max(LOOP_TOKENS, LOOP_ROUNDS * period);
     const end = tokens.slice(-length);
-    if (end.length === length && end.every((token, at) => at < period || token === end[at - period])) return true;
+    if (end.length === length && end.every((token, at) => at < period || token === end[at - period])) return length;
   }
-  return false;
+  return 0;
 }
 
 function isSpoken({ timestamp: [start, end] }: RecognitionChunk): boolean {
   return end !== null && end - start > SHORTEST_WORD && end - start < LONGEST_WORD;
 }
-
-const repeatedIn = (words: RecognitionChunk[]) =>
-  words.filter(({ text }) => words.filter(word => word.text === text).length >= LOOP_ROUNDS);
 
 const isMadeUp = (words: RecognitionChunk[]) => words.filter(isSpoken).length < words.length / 2;
 
