@@ -1,6 +1,6 @@
-import type { ExportMediaRef } from '../model/export-media';
+import { type ExportMediaRef, exportIdOf } from '../model/export-media';
 import { messageOf } from '../shared/text';
-import type { SavedOutput } from './output';
+import { isVideoSaved, type SavedOutput } from './output';
 
 // A finished file is saved to the device once: its request id is stored before the write, its receipt after it.
 
@@ -22,6 +22,17 @@ interface Receipted {
   media?: ExportMediaRef;
   /** What the creator was told about the save. */
   savedMessage?: string;
+}
+
+/**
+ * The output as it is by now: one whose file has been deleted can be saved again. Where nobody can tell, it counts as
+ * saved.
+ */
+export async function recheckSaved<Output extends Receipted>(output: Output): Promise<Output> {
+  const id = output.saved && exportIdOf(output.media);
+  if (!id || (await isVideoSaved(id).catch(() => true))) return output;
+  // A new request, since that of the deleted file has been answered.
+  return { ...output, saved: false, media: undefined, savedMessage: undefined, exportRequestId: '' };
 }
 
 export type SaveOutcome<Output> =

@@ -32,8 +32,7 @@ export function exportIdOf(media: ExportMediaRef | null | undefined): string | u
 export const withoutStamp = (name: string): string => name.replace(/^\d{13}-/, '');
 
 /** What a video is called that is known only by its file: a title is for viewers, who see no file. */
-export const titleOfVideoFile = (name: string): string =>
-  withoutStamp(name).replace(/\.(mp4|m4v|mov|webm|mkv|3gp)$/i, '');
+export const titleOfVideoFile = (name: string): string => withoutStamp(name).replace(/\.(mp4|webm|mov)$/i, '');
 
 /** Adds the saved file of a clip to its history, once. Changes the clip. */
 export function rememberExportMedia(clip: {

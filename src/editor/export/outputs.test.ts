@@ -1,4 +1,5 @@
 import { expect, test, vi } from 'vitest';
+import { dropVideo, keepVideo } from '../../bridge/exports-store';
 import type { EditorOutput } from '../../model/editor-output';
 import { testEditor } from '../testing';
 import { newEditorOutput } from './output-data';
@@ -56,6 +57,20 @@ function saveSteps(output: EditorOutput) {
     link: vi.fn(async (_: EditorOutput) => undefined),
   };
 }
+
+test('a saved output counts as saved until its file is deleted, and is then written anew', async () => {
+  const media = { kind: 'export', id: 'kept', name: '영상.webm' } as const;
+  const output = outputOf('deleted', { saved: true, linked: true, media });
+  await storeEditorOutput(output);
+  await keepVideo({ id: 'kept', name: output.name, blob: output.blob, size: output.blob.size, createdAt: 0 });
+  expect(await latestEditorOutput(output.owner)).toMatchObject({ saved: true, linked: true });
+  await dropVideo('kept');
+  const left = await latestEditorOutput(output.owner);
+  expect(left).toMatchObject({ saved: false, linked: false });
+  const steps = saveSteps(left ?? output);
+  expect(await saveEditorOutput(steps)).toMatchObject({ saved: true, output: { linked: true, media: { id: 'm1' } } });
+  expect(steps.write).toHaveBeenCalledOnce();
+});
 
 test('every file that was saved to the device leads back to its project, also once newer ones were made', async () => {
   const savedAs = (id: string, headline: string): EditorOutput => {

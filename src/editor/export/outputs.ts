@@ -1,5 +1,5 @@
 import type { DBSchema, IDBPCursorWithValue } from 'idb';
-import { createReceipts, type SaveOutcome, type SaveSteps } from '../../bridge/receipts';
+import { createReceipts, recheckSaved, type SaveOutcome, type SaveSteps } from '../../bridge/receipts';
 import type { EditorOutput, OutputOwner } from '../../model/editor-output';
 import { exportIdOf } from '../../model/export-media';
 import type { Project } from '../../model/project';
@@ -78,7 +78,7 @@ export async function removeProjectOutputs(projectId?: string): Promise<void> {
   });
 }
 
-/** The newest finished file of an owner, if there is one. */
+/** The newest finished file of an owner, if there is one. It counts as saved only while the device has it. */
 export async function latestEditorOutput(owner: OutputOwner): Promise<EditorOutput | undefined> {
   const key = editorOwnerKey(owner);
   const range = IDBKeyRange.bound([key, 0], [key, Number.MAX_SAFE_INTEGER]);
@@ -86,7 +86,9 @@ export async function latestEditorOutput(owner: OutputOwner): Promise<EditorOutp
     .transaction('outputs')
     .store.index('ownerCreated')
     .openCursor(range, 'prev');
-  return newest?.value;
+  if (!newest) return undefined;
+  const output = await recheckSaved(newest.value);
+  return { ...output, linked: output.saved && output.linked };
 }
 
 /** The ids of saved files by those of their outputs. A list of videos asks for each of them, and a record is large. */

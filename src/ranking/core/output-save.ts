@@ -1,6 +1,5 @@
-import { isVideoSaved, saveOutput } from '../../bridge/output';
-import { createReceipts, type SaveOutcome } from '../../bridge/receipts';
-import { exportIdOf } from '../../model/export-media';
+import { saveOutput } from '../../bridge/output';
+import { createReceipts, recheckSaved, type SaveOutcome } from '../../bridge/receipts';
 import type { RankingOutput } from '../model/project-data';
 import { rankingRecordOutput } from '../store/ranking-store';
 import { queueSave } from './autosave';
@@ -52,15 +51,12 @@ export function observeOutputSave(studio: Studio): void {
   else void noticeDeletion(studio);
 }
 
-/** Offers to save the current output again when its file has been deleted. Where nobody can tell, it counts as saved. */
+/** Offers to save the current output again when its file has been deleted. */
 export async function noticeDeletion(studio: Studio): Promise<void> {
   const { output } = studio;
-  const id = output?.saved && exportIdOf(output.media);
-  if (!id || (await isVideoSaved(id).catch(() => true))) return;
-  if (isDisposed(studio) || studio.output !== output) return;
-  // A new request, since that of the deleted file has been answered.
-  const { saved, media, savedMessage, exportRequestId, ...unsaved } = output;
-  studio.output = unsaved;
+  const current = output && (await recheckSaved(output));
+  if (current === output || isDisposed(studio) || studio.output !== output) return;
+  studio.output = current;
   studio.paint();
 }
 

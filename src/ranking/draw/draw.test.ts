@@ -35,14 +35,15 @@ test('a card shows its translated texts, and only a long label wraps', async () 
 });
 
 test('each design draws its texts', () => {
-  const project = rankingOf([{}, { note: '설명' }]);
+  const project = rankingOf([{}, { note: '설명' }, { originalLabel: '원래 제목' }], { count: 2 });
   const texts = (more: Partial<typeof project>, rank = 2) =>
     textsOf(() => drawRankingFrame(canvas, { ...project, ...more }, rowOf(project, rank), undefined)).join('|');
   expect(texts({ outputLanguage: 'ja' })).toBe('나만의 베스트|2位|장면 2|설명');
   const sceneCopy = { version: 1, sourceKey: '', language: 'ko', kind: 'metadata-description' } as const;
   expect(texts({ sceneCopy })).toBe('장면 2|나만의 베스트|2위|설명');
-  // Without a note, the title stands in the heading alone.
+  // Without a note the title stands there again, unless the model had nothing to go by.
   expect(texts({ sceneCopy }, 1)).toBe('장면 1|나만의 베스트|1위');
+  expect(texts({ sceneCopy }, 3)).toBe('장면 3|나만의 베스트|3위|장면 3');
   expect(texts({ sceneLayout: 'card' })).toBe(
     'TOP 2|나만의 베스트|장면을 연결하면|여기에 바로 보여요|02|장면 2|설명|1|2',
   );

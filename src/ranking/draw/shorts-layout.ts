@@ -68,15 +68,17 @@ function drawTitles(surface: Surface, view: SceneView): void {
 }
 
 function drawRank(surface: Surface, view: SceneView): void {
-  const { theme, label, note, heading } = view;
-  const hasHeading = heading !== undefined;
-  drawPanel(surface, view, [20, 1100, hasHeading && !note ? 104 : 680, note ? 126 : 96]);
+  const { theme, label, note, heading, row } = view;
+  // Where the model had nothing to go by, the title is all there is, and stands in the heading.
+  const isBare = !note && heading !== undefined && row.originalLabel === undefined;
+  drawPanel(surface, view, [20, 1100, isBare ? 104 : 680, note ? 126 : 96]);
   fillBox(surface, [36, 1118, 72, 72], theme.accent, 14);
-  text(surface, unitsOf(view.project).rank(view.row.rank || 1), 43, 1136, 58, 30, theme.background, 900);
-  // A heading has named the scene already.
-  if (hasHeading) drawOverlayLines(surface, note, 126, 1113, 548, 27, theme.ink, 3, 33);
+  text(surface, unitsOf(view.project).rank(row.rank || 1), 43, 1136, 58, 30, theme.background, 900);
+  if (isBare) return;
+  if (!note) text(surface, label, 126, 1136, 548, 29, theme.ink);
+  else if (heading !== undefined) drawOverlayLines(surface, note, 126, 1113, 548, 27, theme.ink, 3, 33);
   else {
-    text(surface, label, 126, note ? 1119 : 1136, 548, 29, theme.ink);
+    text(surface, label, 126, 1119, 548, 29, theme.ink);
     text(surface, note, 126, 1164, 548, 23, theme.accent, 600);
   }
 }

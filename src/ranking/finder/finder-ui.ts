@@ -6,14 +6,15 @@ import { html, type Markup, partOf } from '../../shared/html';
 import { icon } from '../../shared/icons';
 import { patchMarkup } from '../../shared/patch';
 import { readSettingText, writeSettingText } from '../../shared/settings';
+import { cutText } from '../../shared/text';
 import { historyGroup, oneDecimal } from '../core/controls';
 import { openStudioDialog } from '../core/dialog';
 import { changed, clearRowVideo, HISTORY_EVENT, selectRank } from '../core/edits';
 import { tryFitPlan } from '../core/fit';
 import { paintWithStill, stop } from '../core/stage';
 import { activeRow, isOnProject, type Studio, showProduction } from '../core/state';
-import { beginTexts, titleFrom } from '../model/copy-data';
-import { cancelRankingSelection, rankingAddRow, selectedRankingRows } from '../model/project-data';
+import { beginTexts } from '../model/copy-data';
+import { cancelRankingSelection, LONGEST_LABEL, rankingAddRow, selectedRankingRows } from '../model/project-data';
 import { rankingTime } from '../model/timeline-data';
 import { type FinderList, type FinderVideo, plainFinderList, refreshedFinderList } from './finder-data';
 import './finder-ui.css';
@@ -138,7 +139,9 @@ function linkVideo(studio: Studio, { id, title, duration }: FinderVideo): void {
   const row = activeRow(studio);
   const filled = studio.active;
   if (youtubeVideoId(row.youtubeUrl) !== id) clearRowVideo(row);
-  beginTexts(row, title, titleFrom(title, row, studio.project));
+  // A picked video brings its title, also in place of a typed one.
+  row.label = '';
+  beginTexts(row, title, cutText(title, LONGEST_LABEL));
   Object.assign(row, { catalogDuration: duration ?? 0, youtubeUrl: shortLink(id) });
   if (filled >= studio.project.count) studio.project = rankingAddRow(studio.project);
   selectRank(studio, filled + 1);

@@ -1,7 +1,6 @@
 import { youtubeVideoId } from '../../bridge/video-links';
 import { koreanSlips } from '../../language/subtitle-translation-data';
 import { topicSourceLanguage } from '../../language/topic-translation';
-import { titleOfVideoFile } from '../../model/export-media';
 import type { RankingCopyRow, RankingCopyScene } from '../../model/planning';
 import type { TranslationTarget } from '../../model/translation';
 import { emoji } from '../../shared/emoji';
@@ -36,16 +35,19 @@ export const TITLES_BY_RULE: [string, ...string[]] = [
   '모두가 감탄한 순간',
 ];
 
+/** The name of a file without its extension. What follows a dot in a title stays, as in "1. 첫눈". */
+const nameOfFile = (name: string) => name.replace(/\.(?:3gp|[a-z][a-z\d]{1,3})$/i, '');
+
 /** Whether a title tells something about its video. The name that a device has given the file tells nothing. */
 function isTelling(title = ''): boolean {
-  const name = titleOfVideoFile(title);
+  const name = nameOfFile(title);
   const isMadeUp = TITLES_BY_RULE.includes(name) || [deviceName, endsInUuid].some(pattern => pattern.test(name));
   return name.trim() !== '' && !isMadeUp;
 }
 
-/** The title that the name of its video gives a row; one by rule, which no other row has, where the name tells nothing. */
+/** The title that the name of its file gives a row; one by rule, which no other row has, where the name tells nothing. */
 export function titleFrom(name: string, row: RankingRow, { rows }: RankingProject): string {
-  if (isTelling(name)) return cutText(titleOfVideoFile(name), LONGEST_LABEL);
+  if (isTelling(name)) return cutText(nameOfFile(name), LONGEST_LABEL);
   const isFree = (title: string) => rows.every(other => other === row || other.label !== title);
   return TITLES_BY_RULE.find(isFree) ?? TITLES_BY_RULE[0];
 }
@@ -100,15 +102,14 @@ const isChosenFile = ({ sourceId, youtubeUrl }: RankingRow) =>
 /** The title of the video that a row links to, which holds for whatever file is chosen; nothing when a file has given it. */
 export function linkedTitle(row: RankingRow): string {
   const title = row.originalLabel ?? row.label;
-  const isOfFile = isChosenFile(row) && title === cutText(titleOfVideoFile(row.sourceName), LONGEST_LABEL);
+  const isOfFile = isChosenFile(row) && title === cutText(nameOfFile(row.sourceName), LONGEST_LABEL);
   return row.youtubeUrl && isTelling(title) && !isOfFile ? title : '';
 }
 
 /** What tells most about a row's video; nothing when only a camera has named it. */
 function sourceTitle(row: RankingRow): string {
   const names = [row.sourceName, isOwnLabel(row) ? row.label : row.originalLabel, row.label];
-  const linked = isChosenFile(row) && linkedTitle(row);
-  return linked || cutText(names.find(isTelling) ?? '', LONGEST_SOURCE_TITLE);
+  return cutText(names.find(isTelling) ?? '', LONGEST_SOURCE_TITLE);
 }
 
 /** The scenes that a model can write for: each has a title to go by, and a text that isn't the creator's own. */
@@ -140,8 +141,8 @@ export function hasForeignCopy(project: RankingProject): boolean {
 export function needsRankingCopy(project: RankingProject): boolean {
   if (!takesCopy(project)) return false;
   if (project.sceneCopy?.sourceKey !== rankingCopyKey(project) || hasForeignCopy(project)) return true;
-  const isSpoilt = (row: RankingRow) => !isOwnLabel(row) && (emoji.test(row.label) || koreanSlips.test(row.label));
-  return rowsForCopy(project).some(row => row.originalLabel === undefined || isSpoilt(row));
+  const isSpoilt = ({ label }: RankingRow) => emoji.test(label) || koreanSlips.test(label);
+  return rowsForCopy(project).some(row => !isOwnLabel(row) && (row.originalLabel === undefined || isSpoilt(row)));
 }
 
 /** A copy of the ranking with the written scenes in it. */

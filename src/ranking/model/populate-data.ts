@@ -4,7 +4,7 @@ import type { OutputLanguage } from '../../model/translation';
 import { japaneseScript } from '../../shared/script-classes';
 import { cutText } from '../../shared/text';
 import { LONGEST_SECONDS, tenthBelow } from '../../timeline/times';
-import { beginTexts, TITLES_BY_RULE, titleFrom } from './copy-data';
+import { beginTexts, TITLES_BY_RULE } from './copy-data';
 import {
   LONGEST_LABEL,
   LONGEST_TITLE,
@@ -120,7 +120,7 @@ export function autoPopulateRanking(
   for (const [index, row] of rankingRows(filled).entries()) {
     if (chosen.includes(row)) continue;
     const candidate = best.shift();
-    if (candidate) fillRow(filled, row, candidate);
+    if (candidate) fillRow(row, candidate, project.budget / project.count);
     else if (fillFallbackTitles) {
       row.label ||= cutText(`${subject} ${TITLES_BY_RULE[index % TITLES_BY_RULE.length]}`.trim(), LONGEST_LABEL);
     }
@@ -163,12 +163,12 @@ function bestFirst(
   return scored.map(({ candidate }) => candidate);
 }
 
-function fillRow(project: RankingProject, row: RankingRow, candidate: RankingCandidate): void {
+/** `share` is the seconds of the budget that a stored source without a range of its own may take. */
+function fillRow(row: RankingRow, candidate: RankingCandidate, share: number): void {
   const { id, url, title = '', sourceId, sourceName, duration = 0, start = 0, end } = candidate;
-  beginTexts(row, sourceName || title, titleFrom(title, row, project));
-  row.catalogDuration = Math.max(0, duration);
+  Object.assign(row, { label: '', note: '', catalogDuration: Math.max(0, duration) });
+  beginTexts(row, sourceName || title, cutText(title, LONGEST_LABEL));
   if (sourceId) {
-    const share = project.budget / project.count;
     Object.assign(row, {
       sourceId,
       duration,

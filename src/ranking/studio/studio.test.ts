@@ -47,7 +47,7 @@ test.each<[string, Partial<RankingRow>, string[], string, string]>([
   ['a file name', { sourceId: 'red', sourceName: '바다.mp4', label: '바다' }, ['산'], '산', ''],
   ['AI copy', { ...written, sourceId: 'red' }, ['IMG_1', 'IMG_2'], '기억에 남는 명장면', ''],
   ['typed texts', { ...written, sourceId: 'red', label: '내 제목', note: '내 설명' }, ['산'], '내 제목', '내 설명'],
-  ['the title of a linked video', linked, ['산', 'IMG_1', '바다'], '첫눈을 본 강아지', ''],
+  ['the title of a linked video', linked, ['산', 'IMG_1', '강'], '첫눈을 본 강아지', ''],
   [
     'AI copy of a linked video',
     { ...linked, ...written, originalLabel: '첫눈을 본 강아지' },
@@ -201,8 +201,7 @@ test('the picker offers an original once, however many ranks have it', async () 
 test('the finder fills rank after rank, adds one at the end, and follows undo', async () => {
   const catalog = [shortVideo(1), shortVideo(2), shortVideo(3, { duration: 31 })];
   await storeClips('red');
-  const scene = { ...sceneOf('red', 0, 4), sourceName: '장면 1.mp4' };
-  const studio = await openStudio(rankingOf([scene], { count: 2 }), { allCatalog: async () => catalog });
+  const studio = await openStudio(rankingOf([sceneOf('red', 0, 4)], { count: 2 }), { allCatalog: async () => catalog });
   studio.press('find');
   await expect.poll(() => studio.text('.rank-finder [role="status"]')).toBe('30초 이하 최근 영상 2개');
   for (const { id } of catalog.slice(0, 2)) studio.find(`[data-finder-id="${id}"]`).click();
