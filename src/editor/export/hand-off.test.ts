@@ -108,7 +108,8 @@ test('a caption that was typed in place of the subtitles is what every short sho
   ]) {
     const { editor, clips } = leaving({ waveRecommendations, manualSelections }, {}, project);
     await make(editor);
-    for (const clip of clips() ?? [undefined]) expect(clip).toMatchObject({ caption: '고정 자막', autoSubtitles: false });
+    const shown = clips()?.map(({ caption, autoSubtitles }) => !autoSubtitles && caption);
+    expect(new Set(shown)).toEqual(new Set(['고정 자막']));
   }
 });
 
