@@ -1,6 +1,6 @@
 import type { ClipRange, KeptSegment, TimeSpan } from '../model/ranges';
 import { keptSeconds, totalSeconds } from './kept-time';
-import { clamp, HAIR, LONGEST_SECONDS, SHORTEST_SECONDS, tenth, thousandth } from './times';
+import { clamp, fitsOneShort, HAIR, LONGEST_SECONDS, SHORTEST_SECONDS, tenth, thousandth } from './times';
 
 // Times are seconds of the source. No function changes what it is given, and no result ends after `duration`: the
 // last tenth of a source that ends between two tenths is a shorter one.
@@ -41,7 +41,7 @@ const readsAs = (a: number, b: number) => trimTime(a) === trimTime(b);
 /** Seconds that the range may span. Where parts that lie far apart are joined, only what they play counts. */
 export function longestSpan(clip: ClipRange): number {
   const span = clip.end - clip.start;
-  return span > LONGEST_SECONDS ? LONGEST_SECONDS + span - keptSeconds(clip) : LONGEST_SECONDS;
+  return fitsOneShort(span) ? LONGEST_SECONDS : LONGEST_SECONDS + span - keptSeconds(clip);
 }
 
 /**
