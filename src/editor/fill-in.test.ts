@@ -44,6 +44,7 @@ const doneClip: Editable = {
   ],
   autoSilence: true,
   headline: '그리고',
+  showReinterpretation: true,
   reinterpretationNote: '계획할 때 쓴 해설',
   autoSubtitles: true,
   subtitleCues: [{ start: 5, end: 7, text: '[음악] 두 번째 제품은 정말 추천해요.' }],
@@ -169,15 +170,15 @@ test.each<[what: string, clip: Partial<Editable>, step: () => void]>([
   expect(saves).toEqual([]);
 });
 
-test('undo brings the planned commentary of a batch clip back', async () => {
+test('undo makes a finished batch clip what it was, with its planned commentary', async () => {
   const saves = await visit(doneClip, batch);
   press('[data-trim-step="start:1"]');
   press('[data-edit="save"]');
   await expect.poll(() => saves).toHaveLength(1);
   press('[data-trim="undo"]');
   await close();
-  const notes = saves.map(({ reinterpretationNote }) => reinterpretationNote);
-  expect(notes).toEqual([expect.not.stringContaining('계획'), doneClip.reinterpretationNote]);
+  expect(saves[0]?.reinterpretationNote).not.toContain('계획');
+  expect(saves.slice(1).map(editorRenderKey)).toEqual([editorRenderKey(doneClip)]);
 });
 
 function typeTime(edge: string, time: string): void {

@@ -109,10 +109,7 @@ export type ClipTexts = Required<
   >
 >;
 
-/**
- * What one step of undo brings back. Times are seconds, rounded to thousandths. Two snapshots are equal when their JSON
- * texts are, so the order of the fields is part of the format.
- */
+/** What one step of undo brings back. Times are seconds, as exact as the clip has them: a finished file hangs on them. */
 export interface TrimSnapshot {
   start: number;
   end: number;

@@ -80,6 +80,12 @@ test('edges, moves and views stay within the source and 60 s', () => {
   expect(trimEdge(span(10, 70.04), 'end', 70, 100)).toEqual(span(10, 70));
   // 4.35 + 0.1 is a little less than 4.45.
   expect(trimEdge(span(4.35, 10), 'start', 4.35 + 0.1, 60).start).toBe(4.5);
+  // 50 s of a minute and a half: what is cut out between two parts doesn't count.
+  const joined = { ...span(10, 100), cuts: spans([10, 40], [80, 100]) };
+  expect(trimEdge(joined, 'end', 99, 200)).toEqual(span(10, 99));
+  expect(trimEdge(joined, 'end', 150, 200)).toEqual(span(10, 110));
+  expect(placeEdge(joined, 'start', 10, 200)).toEqual(span(10, 100));
+  expect(moveTrim(joined, 10, 200)).toEqual(span(10, 100));
   expect(trimViewport(30, 5)).toEqual(span(0, 30));
   expect(trimViewport(600, 590)).toEqual(span(510, 600));
 });

@@ -9,13 +9,14 @@ const MAX_STEPS = 50;
 
 /** The trim state of a project, which has all the fields of a snapshot. */
 export function trimSnapshot(project: TrimSnapshot): TrimSnapshot {
-  const { autoSilence, silenceAnalysis, manualSelectionId, cuts, subtitleCues, texts } = project;
+  const { start, end, autoSilence, silenceAnalysis, manualSelectionId, cuts, subtitleCues, texts } = project;
   return {
-    ...inThousandths(project),
+    start,
+    end,
     ...(typeof autoSilence === 'boolean' && { autoSilence }),
     ...(silenceAnalysis && { silenceAnalysis: structuredClone(silenceAnalysis) }),
     ...(typeof manualSelectionId === 'string' && { manualSelectionId }),
-    ...(cuts?.length && { cuts: cuts.map(inThousandths) }),
+    ...(cuts?.length && { cuts: structuredClone(cuts) }),
     ...(Array.isArray(subtitleCues) && { subtitleCues: structuredClone(subtitleCues) }),
     ...(isRecord(texts) && { texts: structuredClone(texts) }),
   };
@@ -58,10 +59,13 @@ export function trimHistory(stored: unknown): TrimHistory {
 
 /** The history with one step more and nothing left to redo; the very same history when nothing changed. */
 export function recordTrim(history: TrimHistory, before: TrimSnapshot, after: TrimSnapshot): TrimHistory {
-  const step = trimSnapshot(before);
-  if (JSON.stringify(step) === JSON.stringify(after)) return history;
-  return { past: [...history.past, step].slice(-MAX_STEPS), future: [] };
+  if (isSameTrim(before, after)) return history;
+  return { past: [...history.past, trimSnapshot(before)].slice(-MAX_STEPS), future: [] };
 }
+
+/** Whether two states are the same to the thousandth of a second. */
+export const isSameTrim = (a: TrimSnapshot, b: TrimSnapshot): boolean =>
+  JSON.stringify(inThousandths(a)) === JSON.stringify(inThousandths(b));
 
 interface TrimStep {
   /** The state that the step leads to, which the caller applies. */
@@ -80,10 +84,10 @@ export function redoTrim({ past, future }: TrimHistory, current: TrimSnapshot): 
   return value && { value, history: { past: [...past, current].slice(-MAX_STEPS), future: rest } };
 }
 
-const inThousandths = ({ start, end }: TimeSpan) => ({
-  start: thousandth(start),
-  end: thousandth(end),
-});
+function inThousandths(state: TrimSnapshot): TrimSnapshot {
+  const rounded = ({ start, end }: TimeSpan) => ({ start: thousandth(start), end: thousandth(end) });
+  return trimSnapshot({ ...state, ...rounded(state), cuts: state.cuts?.map(rounded) });
+}
 
 function isSnapshot(value: unknown): value is TrimSnapshot {
   if (!isSpan(value) || value.start < 0 || value.end > MAX_SOURCE_SECONDS + 0.001) return false;

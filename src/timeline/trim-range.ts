@@ -1,13 +1,13 @@
-import type { KeptSegment, TimeSpan } from '../model/ranges';
-import { totalSeconds } from './kept-time';
-import { clamp, HAIR, LONGEST_SECONDS, SHORTEST_SECONDS, tenth, thousandth } from './times';
+import type { ClipRange, KeptSegment, TimeSpan } from '../model/ranges';
+import { keptSeconds, totalSeconds } from './kept-time';
+import { clamp, fitsOneShort, HAIR, LONGEST_SECONDS, SHORTEST_SECONDS, tenth, thousandth } from './times';
 
 // Times are seconds of the source. No function changes what it is given, and no result ends after `duration`: the
 // last tenth of a source that ends between two tenths is a shorter one.
 
 /** Writes seconds as "12:03.4". */
 export function trimTime(seconds: number): string {
-  const tenths = Number.isFinite(seconds) ? Math.max(0, Math.round(10 * seconds)) : 0;
+  const tenths = Number.isFinite(seconds) ? Math.max(0, Math.round(10 * tenth(seconds))) : 0;
   return `${Math.floor(tenths / 600)}:${((tenths % 600) / 10).toFixed(1).padStart(4, '0')}`;
 }
 
@@ -23,12 +23,14 @@ export function parseTrimTime(text: string): number {
  * Moves one edge, in tenths; the range keeps a short's length. An edge that would read as before stays as exact as it
  * is, and a value that is no number changes nothing.
  */
-export function trimEdge({ start, end }: TimeSpan, key: 'start' | 'end', value: number, duration: number): TimeSpan {
+export function trimEdge(clip: ClipRange, key: 'start' | 'end', value: number, duration: number): TimeSpan {
+  const { start, end } = clip;
   if (!Number.isFinite(value)) return { start, end };
+  const longest = longestSpan(clip);
   const [time, low, high] =
     key === 'start'
-      ? [start, Math.max(0, end - LONGEST_SECONDS), end - 0.1]
-      : [end, start + 0.1, Math.min(duration, start + LONGEST_SECONDS)];
+      ? [start, Math.max(0, end - longest), end - 0.1]
+      : [end, start + 0.1, Math.min(duration, start + longest)];
   const moved = clamp(tenth(value), low, high);
   const isAllowed = time >= low - HAIR && time <= high + HAIR;
   return { start, end, [key]: isAllowed && readsAs(moved, time) ? time : moved };
@@ -36,11 +38,17 @@ export function trimEdge({ start, end }: TimeSpan, key: 'start' | 'end', value: 
 
 const readsAs = (a: number, b: number) => trimTime(a) === trimTime(b);
 
+/** Seconds that the range may span. Where parts that lie far apart are joined, only what they play counts. */
+export function longestSpan(clip: ClipRange): number {
+  const span = clip.end - clip.start;
+  return fitsOneShort(span) ? LONGEST_SECONDS : LONGEST_SECONDS + span - keptSeconds(clip);
+}
+
 /**
  * Moves one edge to a time that was typed. Where the other is too far away for that, or on the wrong side, it follows
  * with the length of the range, as far as the source goes.
  */
-export function placeEdge(range: TimeSpan, key: 'start' | 'end', value: number, duration: number): TimeSpan {
+export function placeEdge(range: ClipRange, key: 'start' | 'end', value: number, duration: number): TimeSpan {
   const resized = trimEdge(range, key, value, duration);
   const wanted = clamp(tenth(value), 0, duration);
   if (!Number.isFinite(value) || readsAs(resized[key], wanted)) return resized;
@@ -54,11 +62,11 @@ export function placeEdge(range: TimeSpan, key: 'start' | 'end', value: number, 
 }
 
 /** Moves the range with its length, at most `LONGEST_SECONDS`. A start that would read as before stays as it is. */
-export function moveTrim(range: TimeSpan, start: number, duration: number): TimeSpan {
+export function moveTrim(range: ClipRange, start: number, duration: number): TimeSpan {
   if (!Number.isFinite(start)) return { start: range.start, end: range.end };
   const length = thousandth(Math.min(LONGEST_SECONDS, range.end - range.start));
   const moved = clamp(tenth(start), 0, Math.max(0, duration - length));
-  const isAllowed = range.end - range.start <= LONGEST_SECONDS + HAIR;
+  const isAllowed = range.end - range.start <= longestSpan(range) + HAIR;
   if (isAllowed && readsAs(moved, range.start)) return { start: range.start, end: range.end };
   return { start: moved, end: Math.min(duration, thousandth(moved + length)) };
 }

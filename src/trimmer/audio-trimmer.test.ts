@@ -189,6 +189,16 @@ test('keys move what has the focus, each as one step of undo', async () => {
   expect([project.start, toasts]).toEqual([150, ['시간을 1:23.4 또는 초 단위로 입력해주세요.']]);
 });
 
+test('an edge of two joined parts that lie far apart moves by what was asked for', () => {
+  const cuts = [
+    { start: 10, end: 30 },
+    { start: 150, end: 170 },
+  ];
+  const { project } = mount({ start: 10, end: 170, cuts });
+  press('trim-step="end:-1"');
+  expect(project).toEqual({ start: 10, end: 169, cuts: [cuts[0], { start: 150, end: 169 }] });
+});
+
 test('a preview can be stopped at the button that started it, and marks no collected range of that number', () => {
   const onStopPreview = vi.fn();
   const selections = [{ start: 10, end: 20 }];

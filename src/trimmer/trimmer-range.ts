@@ -4,7 +4,7 @@ import { LONGEST_SECONDS, tenth } from '../timeline/times';
 import { moveTrim, parseTrimTime, placeEdge, trimEdge } from '../timeline/trim-range';
 import type { Actions } from './card-actions';
 import { beginEdit, commit, edit, endEdit, seek, stopPreview } from './trimmer-edits';
-import { isRecMatch, type Trimmer } from './trimmer-state';
+import { currentClip, isRecMatch, type Trimmer } from './trimmer-state';
 import {
   type Gesture,
   isZoomed,
@@ -29,7 +29,7 @@ const lengthOf = ({ start, end }: TimeSpan) => end - start;
 const middleOf = ({ start, end }: TimeSpan) => (start + end) / 2;
 
 /** Moves an edge of the range. */
-function commitEdge(t: Trimmer, edge: Edge, value: number, from = t.range): void {
+function commitEdge(t: Trimmer, edge: Edge, value: number, from = currentClip(t)): void {
   commitRange(t, edge, trimEdge(from, edge, value, t.options.duration));
 }
 
@@ -38,29 +38,29 @@ function commitRange(t: Trimmer, edge: Edge, range: TimeSpan): void {
   commit(t, range, edge === 'start' ? range.start : Math.max(range.start, range.end - 0.1));
 }
 
-function commitMove(t: Trimmer, start: number, from = t.range): void {
+function commitMove(t: Trimmer, start: number, from = currentClip(t)): void {
   const range = moveTrim(from, start, t.options.duration);
   commit(t, range, range.start);
 }
 
 /** Drags an edge by as much as the finger moves: a finger rarely hits it exactly. */
 function edgeGesture(t: Trimmer, edge: Edge, pressed: number): Gesture {
-  const { range } = t;
-  const offset = timeAt(t, pressed) - range[edge];
+  const clip = currentClip(t);
+  const offset = timeAt(t, pressed) - clip[edge];
   beginEdit(t);
-  seek(t, range[edge]);
+  seek(t, clip[edge]);
   return {
     isFirm: true,
     move(x) {
       scrollAtEdge(t, x);
-      commitEdge(t, edge, timeAt(t, x) - offset, range);
+      commitEdge(t, edge, timeAt(t, x) - offset, clip);
     },
     end: () => endEdit(t),
   };
 }
 
 function bodyGesture(t: Trimmer, pressed: number): Gesture {
-  const { range } = t;
+  const clip = currentClip(t);
   const held = timeAt(t, pressed);
   let hasMoved = false;
   beginEdit(t);
@@ -69,7 +69,7 @@ function bodyGesture(t: Trimmer, pressed: number): Gesture {
       hasMoved ||= Math.abs(x - pressed) > 3;
       if (!hasMoved) return;
       scrollAtEdge(t, x);
-      commitMove(t, range.start + timeAt(t, x) - held, range);
+      commitMove(t, clip.start + timeAt(t, x) - held, clip);
     },
     end(x, isCancelled) {
       if (!hasMoved && !isCancelled) seek(t, timeAt(t, x));
@@ -174,7 +174,7 @@ export function typeTime(t: Trimmer, field: HTMLInputElement, name: string): voi
   if (Number.isNaN(time)) {
     t.options.toast('시간을 1:23.4 또는 초 단위로 입력해주세요.');
   } else {
-    edit(t, () => commitRange(t, edge, placeEdge(t.range, edge, time, t.options.duration)));
+    edit(t, () => commitRange(t, edge, placeEdge(currentClip(t), edge, time, t.options.duration)));
     setView(t, middleOf(t.range), Math.max(lengthOf(t.view), lengthOf(t.range) + 2));
   }
   field.value = field.defaultValue;

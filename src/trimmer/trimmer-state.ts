@@ -112,7 +112,7 @@ export function currentCuts({ cuts, range }: Trimmer): KeptSegment[] | undefined
   return inside.length ? inside : undefined;
 }
 
-const currentClip = (t: Trimmer): ClipRange => ({ ...t.range, cuts: currentCuts(t) });
+export const currentClip = (t: Trimmer): ClipRange => ({ ...t.range, cuts: currentCuts(t) });
 
 /** Seconds that the current range plays. */
 export const currentSeconds = (t: Trimmer): number => (t.options.emptySelection ? 0 : keptSeconds(currentClip(t)));

@@ -4,9 +4,10 @@ import { keptSeconds, totalSeconds } from '../timeline/kept-time';
 import { MAX_SELECTIONS } from '../timeline/manual-clips';
 import { type RangeBand, rangeBands } from '../timeline/range-list';
 import { fitsOneShort, LONGEST_SECONDS, tenth } from '../timeline/times';
-import { removedTrimRanges, trimTime } from '../timeline/trim-range';
+import { longestSpan, removedTrimRanges, trimTime } from '../timeline/trim-range';
 import {
   cardLabel,
+  currentClip,
   currentCuts,
   currentSeconds,
   cutBounds,
@@ -160,12 +161,13 @@ function rangeView(t: Trimmer, row: string): Markup {
 
 function handleView(t: Trimmer, edge: keyof TimeSpan, row: string): Markup | false {
   const { start, end } = t.range;
+  const longest = longestSpan(currentClip(t));
   const time = t.range[edge];
   if (time < t.view.start || time > t.view.end) return false;
   const values =
     edge === 'start'
-      ? valuesView(start, Math.max(0, end - LONGEST_SECONDS), end - 0.1)
-      : valuesView(end, start + 0.1, Math.min(t.options.duration, start + LONGEST_SECONDS));
+      ? valuesView(start, Math.max(0, end - longest), end - 0.1)
+      : valuesView(end, start + 0.1, Math.min(t.options.duration, start + longest));
   return html`<div class="trim-handle" data-trim-edge="${edge}" role="slider" tabindex="0"
     aria-label="${edge === 'start' ? '자르기 시작 위치' : '자르기 끝 위치'}" style="--at:${percentAt(t.view, time)}%;${row}" ${values}></div>`;
 }

@@ -181,7 +181,7 @@ export interface Trimming {
   waveform?: WaveformReader;
   /** The visible part of the waveform, across paints. */
   waveView?: TimeSpan;
-  /** The clip as it was when the trim edit under way began, its times not rounded; absent between edits. */
+  /** The clip as it was when the trim edit under way began; absent between edits. */
   trimBefore?: TrimSnapshot & { texts: ClipTexts };
   /** The clip as the last trim edit left it. */
   trimAfter?: TrimSnapshot;

@@ -96,6 +96,23 @@ test('a ranking scene takes the first clip, with nothing left of the one before'
   expect(editor.close).toHaveBeenCalledWith();
 });
 
+test('a caption that was typed in place of the subtitles is what every short shows', async () => {
+  const cues = [line(10, 12)];
+  const waveRecommendations = [card(10, 20, { cues }), card(30, 40, { cues: [line(30, 32)] })] as Recommendation[];
+  const manualSelections = [range(10, 20, { subtitleCues: cues }), range(30, 40)];
+  const project = { caption: '고정 자막', autoSubtitles: false, subtitleCues: cues };
+  for (const make of [
+    (editor: EditorState) => editor.runRecommendedGeneration([0, 1]),
+    (editor: EditorState) => editor.runRecommendedGeneration([0, 1], { combine: true }),
+    (editor: EditorState) => editor.generateFromManualSelections({ combine: true }),
+  ]) {
+    const { editor, clips } = leaving({ waveRecommendations, manualSelections }, {}, project);
+    await make(editor);
+    const shown = clips()?.map(({ caption, autoSubtitles }) => !autoSubtitles && caption);
+    expect(new Set(shown)).toEqual(new Set(['고정 자막']));
+  }
+});
+
 test('a text that is being written keeps the editor open', async () => {
   const { editor } = leaving({ manualSelections: [range(0, 10)], subtitleTranslating: true });
   await editor.runRecommendedGeneration([0]);

@@ -12,7 +12,7 @@ import { manualClipSelection } from '../../timeline/manual-clips';
 import { fitsOneShort, LONGEST_SECONDS, overlapSeconds } from '../../timeline/times';
 import { cardClip } from '../cards/card-clip';
 import { buildSegmentCopyList, ensureAllWaveRecCopies, selectedRecommendationItems } from '../cards/card-copy';
-import { fieldsOfRange } from '../cards/clip-edits';
+import { fieldsOfRange, showsLines } from '../cards/clip-edits';
 import { cleanTranscriptCues } from '../cards/cue-data';
 import { isWritingTexts } from '../core/busy';
 import type { EditorContext, ManualClipsJob } from '../core/context';
@@ -104,7 +104,7 @@ function combinedRanges(editor: EditorState, ranges: ManualSelection[]): Editing
   const own = ranges.flatMap(linesOf);
   const spoken = editorTranscript ? cleanTranscriptCues(editorTranscript, waveRecKind) : (p.subtitleCues ?? []);
   const subtitleCues = withoutTwins(own.length ? own : linesHeard(spoken, pieces));
-  const autoSubtitles = subtitleCues.length > 0 || p.autoSubtitles;
+  const autoSubtitles = subtitleCues.length > 0 ? showsLines(p) : p.autoSubtitles;
   return manualClipSelection({ ...p, ...range, subtitleCues, autoSubtitles, ...marksOf(editor) }, duration);
 }
 
@@ -114,7 +114,11 @@ function separateCards(editor: EditorState, checked: number[]): EditingFields[] 
   const clips = checked.length
     ? buildRecommendedClips(waveRecommendations, checked, project, duration)
     : [manualClipSelection(p, duration)];
-  return clips.map(clip => ({ ...clip, ...marksOf(editor) }));
+  return clips.map(clip => ({
+    ...clip,
+    autoSubtitles: clip.autoSubtitles && showsLines(p),
+    ...marksOf(editor),
+  }));
 }
 
 function combinedCards(editor: EditorState, checked: number[], options: CombinedClip): EditingFields {
@@ -136,7 +140,7 @@ function combinedCards(editor: EditorState, checked: number[], options: Combined
     ...p,
     ...range,
     subtitleCues,
-    autoSubtitles: subtitleCues.length > 0 || p.autoSubtitles,
+    autoSubtitles: subtitleCues.length > 0 ? showsLines(p) : p.autoSubtitles,
     headline,
     clockMode,
     showCenterClock: clockMode === 'center',

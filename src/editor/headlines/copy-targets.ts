@@ -2,7 +2,7 @@ import { activeSegmentCopyAtTime } from '../../language/captions';
 import { captionPreset } from '../../model/caption-presets';
 import type { Recommendation } from '../../model/recommendation';
 import { html, type Markup } from '../../shared/html';
-import { trimSnapshot } from '../../timeline/trim-history';
+import { isSameTrim } from '../../timeline/trim-history';
 import { cardClip } from '../cards/card-clip';
 import { ensureAllWaveRecCopies, syncAutoReinterpretation } from '../cards/card-copy';
 import { chooseCard, joinTickedCards, loneCard, showCards, tickedCards } from '../cards/card-list';
@@ -56,8 +56,7 @@ export function copyTargets(editor: EditorState): CopyTargets {
 function plannedCommentary({ p, context, openedAs }: EditorState): string | undefined {
   if (!isPlannedClip({ p, context })) return undefined;
   const opened: Editable = JSON.parse(openedAs);
-  const isSame = JSON.stringify(trimSnapshot(opened)) === JSON.stringify(trimSnapshot(p));
-  return isSame ? opened.reinterpretationNote : undefined;
+  return isSameTrim(opened, p) ? opened.reinterpretationNote : undefined;
 }
 
 export const copyTargetClicks: EditorClick[] = [

@@ -5,6 +5,7 @@ import { isHeard, keptSegments, linesHeard, segmentsInside } from '../../timelin
 import { sanitizeProjectCuts } from '../../timeline/tidy-cuts';
 import {
   clipTexts,
+  isSameTrim,
   recordTrim,
   redoTrim,
   replacedTexts,
@@ -52,8 +53,7 @@ function begin(editor: EditorState): void {
   editor.rangePreview?.stop();
   if (editor.trimBefore) return;
   setHistory(editor, historyNow(editor));
-  const { start, end, cuts } = editor.p;
-  editor.trimBefore = { ...trimSnapshot(editor.p), start, end, cuts, texts: clipTexts(editor.p) };
+  editor.trimBefore = { ...trimSnapshot(editor.p), texts: clipTexts(editor.p) };
   editor.edgesMoved = false;
 }
 
@@ -69,7 +69,7 @@ function historyNow({ history, trimBefore, trimAfter, p }: EditorState): EditorS
     const isSameRange = before.manualSelectionId === now.manualSelectionId;
     return recordTrim(history, isSameRange ? { ...before, texts: replacedTexts(texts, clipTexts(p)) } : before, now);
   }
-  const hasTyped = trimAfter?.subtitleCues && isSame({ ...trimAfter, subtitleCues: now.subtitleCues }, now);
+  const hasTyped = trimAfter?.subtitleCues && isSameTrim({ ...trimAfter, subtitleCues: now.subtitleCues }, now);
   return hasTyped ? recordTrim(history, trimAfter, now) : history;
 }
 

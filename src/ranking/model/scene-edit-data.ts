@@ -110,7 +110,7 @@ export function dropOutgrownCuts(row: RankingRow, bound: 'start' | 'end'): boole
   const { cuts = [], subtitleCues = [] } = scene;
   const isBeyond = cuts.every(cut => (bound === 'start' ? row.start < cut.start : row.end > cut.end));
   if (!isBeyond && rankingSceneCuts(row).length) return false;
-  const back = scene.autoSubtitles ? linesBack(row, scene) : [];
+  const back = scene.autoSubtitles ? linesBack(row, scene, bound) : [];
   if (!cuts.length && !back.length) return false;
   if (back.length) scene.subtitleCues = [...subtitleCues, ...back].sort((a, b) => a.start - b.start);
   if (cuts.length) for (const key of ['cuts', 'autoSilence', 'silenceAnalysis'] as const) delete scene[key];
@@ -121,10 +121,11 @@ export function dropOutgrownCuts(row: RankingRow, bound: 'start' | 'end'): boole
  * The subtitles of what the row plays and its edit didn't: as the creator had made them last, else as they were
  * recognised. What the edit played without a subtitle lacks it on purpose.
  */
-function linesBack(row: RankingRow, scene: SceneEdit): SubtitleCue[] {
+function linesBack(row: RankingRow, scene: SceneEdit, bound: 'start' | 'end'): SubtitleCue[] {
   const { subtitleCues = [], asrSubtitleCues, trimHistory, cuts } = scene;
-  const [first, last] = [subtitleCues[0], subtitleCues.at(-1)];
-  const subtitled = first && last ? [{ start: first.start, end: last.end }] : [];
+  // Where the typed bound was, only the subtitles tell. The other one is where it was.
+  const outermost = bound === 'start' ? subtitleCues[0] : subtitleCues.at(-1);
+  const subtitled = outermost ? [{ start: row.start, end: row.end, [bound]: outermost[bound] }] : [];
   const played = [...(cuts?.length ? cuts : subtitled), ...subtitleCues];
   const steps = trimHistory?.past.map(step => step.subtitleCues) ?? [];
   const known = [asrSubtitleCues, ...steps].reduceRight<SubtitleCue[]>(withOlderLines, []);

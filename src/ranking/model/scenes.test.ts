@@ -77,19 +77,19 @@ test.each([
   { what: 'cut off at its end', cuts: undefined },
 ])('lines that were $what come back with their voice; one whose voice stayed does not', ({ cuts }) => {
   const line = (start: number, text: string) => ({ start, end: start + 1, text });
-  const heard = [line(0, '하나'), line(1.2, '둘'), line(2.5, '두 번째'), line(4, '셋'), line(6, '넷')];
+  const heard = [line(0, '어'), line(1.2, '하나'), line(2.5, '둘'), line(4, '셋'), line(6, '넷')];
   const corrected = heard.map(cue => (cue.text === '셋' ? line(4, '고친 셋') : cue));
   const project = rankingOf([{}]);
   editScene(project, 1, {
     cuts,
     autoSubtitles: true,
-    subtitleCues: [line(0, '하나'), line(2.5, '두 번째')],
+    subtitleCues: [line(1.2, '하나'), line(2.5, '둘')],
     asrSubtitleCues: heard,
     trimHistory: { past: [{ start: 0, end: 10, subtitleCues: corrected.slice(0, 4) }], future: [] },
   });
   const row = Object.assign(rowOf(project, 1), { end: 9 });
   expect(dropOutgrownCuts(row, 'end')).toBe(true);
-  expect(row.sceneEdit?.subtitleCues?.map(({ text }) => text)).toEqual(['하나', '두 번째', '고친 셋', '넷']);
+  expect(row.sceneEdit?.subtitleCues?.map(({ text }) => text)).toEqual(['하나', '둘', '고친 셋', '넷']);
   expect(dropOutgrownCuts(row, 'end')).toBe(false);
 });
 
