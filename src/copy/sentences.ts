@@ -49,12 +49,14 @@ const POLITE_ENDINGS: [ending: RegExp, polite: string][] = [
 const VERB_ENDINGS = (
   '려요 리, 져요 지, 여요 이, 겨요 기, 쳐요 치, 셔요 시, 며요 미, 도와요 돕, _고와요 곱, 와요 오, 봐요 보, 줘요 주, 뻐요 쁘, 빠요 쁘, ' +
   '아파요 아프, 고파요 고프, 슬퍼요 슬프, 커요 크, 써요 쓰, 잠가요 잠그, 담가요 담그, 실어요 싣, 깨달아요 깨닫, 듭니다 들, _압니다 알, ' +
-  '_깁니다 길, _멉니다 멀, _놉니다 놀, _엽니다 열, _웁니다 울, _밉니다 밀, _붑니다 불, _돕니다 돌, _빕니다 빌'
+  '_깁니다 길, _멉니다 멀, _놉니다 놀, _엽니다 열, _웁니다 울, _밉니다 밀, _붑니다 불, _돕니다 돌, _빕니다 빌, _썹니다 썰, _넙니다 널, ' +
+  '_텁니다 털, _덥니다 덜, _빱니다 빨, _늡니다 늘, _맙니다 말'
 )
   .split(', ')
   .map(pair => pair.replace('_', '(?<![가-힣])').split(' '));
 
 const LINKED_ENDINGS: [ending: RegExp, linked: string][] = [
+  [/야죠$/, '야 하고'],
   [/거예요$/, '거고'],
   [/아니에요$/, '아니고'],
   [/(?:예요|이에요|입니다)$/, '이고'],
@@ -68,8 +70,9 @@ const LINKED_ENDINGS: [ending: RegExp, linked: string][] = [
   ...VERB_ENDINGS.map(([spoken, stem]): [RegExp, string] => [new RegExp(`${spoken}$`), `${stem}고`]),
 ];
 
-/** Matches what two verbs have in common: "걸어요" is "걸고" of a picture and "걷고" of a walk. */
-const ambiguousEnd = /(?:[을를]\s들어|(?<![가-힣])(?:걸어|물어|세))요$|(?:(?<![가-힣])[삽팝풉]|[답랍])니다$/;
+/** Matches what two verbs have in common: "걸어요" is "걸고" of a picture and "걷고" of a walk. A guess as "오나 봐요" has no "고". */
+const ambiguousEnd =
+  /(?:[을를]\s들어|(?<![가-힣])(?:걸어|물어|세)|[나가]\s?봐)요$|(?:(?<![가-힣])[삽팝풉]|[을를]\s겁|[답랍])니다$/;
 
 /** What stands before "워요" in verbs like "배우다". All others are like "춥다". */
 const verbsInU = '배채키지깨때피치싸외세태비재끼메데에띄씌새틔';
@@ -124,9 +127,9 @@ export function compactTopicSnippet(text: string, maxLength = 22): string {
   return words.length <= maxLength ? words : '';
 }
 
-/** Matches a text that holds or ends with a particle or a verb. */
+/** Matches a text that holds or ends with a particle or a verb. A last word behind an adverb is one: "소금 좀 넣어". */
 const sentenceParts =
-  /,|[가-힣](?:[은는이가을를도에고면게]|에서|으로)\s|(?:[요다죠까고며은는을를에거것봐줘]|에서|으로|부터|까지|처럼|보다|때문|정도|[있없었았했겠갔왔됐][어네니]|[좋많같]아|좋네|구나|시오)$/;
+  /,|[가-힣](?:[은는이가을를도에고면게]|에서|으로)\s|(?:[요다죠까고며은는을를에거것봐줘]|에서|으로|부터|까지|처럼|보다|때문|정도|[있없었았했겠갔왔됐봤샀썼났잤줬졌렸셨쳤켰][어네니지]|[좋많같]아|좋네|구나|시오|[을볼할갈살]래)$|(?:^|\s)(?:너무|진짜|정말|되게|잘|안|못|꼭|빨리|그냥|좀|벌써|아직)\s\S+$/;
 
 /** What can stand before "핵심 포인트": the text when it names something, as "가벼운 가방" does, else what it speaks of. Can be empty. */
 export function topicName(text: string, maxLength: number): string {

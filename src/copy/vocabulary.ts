@@ -85,10 +85,15 @@ export const greeting = ending(
   안녕히 계세요, 안녕히 가세요, 또 만나요, 다음에 만나요, 다음에 봐요, 뵙겠습니다, 뵐게요, thank you, Thank you, for watching`,
 );
 
-/** Matches a question, also one that was written down without its mark. "언제나" and "누구든" ask nothing. */
+/** Not in a sentence like "언제 먹어도 맛있어요", "어떻게 자르는지가 중요해요" or "왜 좋은지 알겠습니다". */
+const unlessTold = `(?!.*(?:(?:든지?|[아어여해워봐]도|지[가는도를]?|느냐[가는에]?|냐면)\\s|니다${END}))`;
+
+/** Matches a question, also one that was written down without its mark. "언제나", "뭔가" and "몇 번 해 보면" ask nothing. */
 export const question = new RegExp(
-  `\\?\\s*$|(?:^|\\s)(?:${anyOf('얼마, 몇, 무슨, 어떻게, 어떤, 어때')}|왜(?![냐곡소])|어느(?!새)|` +
-    `${anyOf('무엇, 뭐, 뭘, 뭔, 누가, 누구, 어디, 언제')}(?!\\S*(?:나|든|든지)(?!\\S)))`,
+  `\\?\\s*$|(?:[^니]까요|[습입합됩갑]니까)${END}|(?:^|\\s)${unlessTold}(?:` +
+    `${anyOf('어떻게, 어때, 무슨')}|왜(?![냐곡소])|뭔(?!가\\s)|몇(?=\\s?\\S+(?:\\s\\S+)?$)|얼마(?!든|\\s?[전안없])|` +
+    `어떤(?!\\s\\S+[은는]\\s)|어느(?!새|\\s?(?:날|정도|순간))|` +
+    `${anyOf('무엇, 뭐, 뭘, 누가, 누구, 어디, 언제')}(?!보다|\\S*(?:나|든|든지)(?!\\S)))`,
 );
 
 /** Matches a word that stands where the subject does, but names no thing. */

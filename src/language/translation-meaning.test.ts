@@ -10,6 +10,13 @@ test.each<[source: string, target: TranslationTarget, reversed: string, kept: st
   ['You must not touch it', 'ko', '꼭 만지세요', '만지면 안 돼요'],
   ["You shouldn't eat it", 'ja', '食べてね', '食べちゃだめ'],
   ['触るな', 'ko', '만져', '만지지 마'],
+  ['絶対に開けるな', 'ko', '꼭 열어', '열지 마'],
+  ['食べてはなりません', 'ko', '드세요', '먹으면 안 돼요'],
+  ['You must never mix them', 'ko', '꼭 섞으세요', '절대 섞지 마세요'],
+  ['놓치지 마세요', 'ja', '見逃してください', 'お見逃しなく'],
+  ['오래 끓이지 마세요', 'ja', '長く煮てください', '長く煮ないようにしてください'],
+  ['냉장고에 넣으면 안 돼요', 'en', 'Put it in the fridge', 'Keep it out of the fridge'],
+  ['물을 붓지 말고 우유를 넣으세요', 'ja', '水と牛乳を入れてください', '水ではなく牛乳を入れてください'],
   ['ここで泳いではいけない', 'en', 'Swim here', 'No swimming'],
   ['撮影禁止', 'ko', '촬영하세요', '촬영하지 마세요'],
 ])('«%s» in %s is not «%s»', (source, target, reversed, kept) => {
@@ -27,7 +34,23 @@ test.each<[why: string, target: TranslationTarget, sources: Record<string, strin
     'en',
     { '하지 않으면 안 돼요': 'It must be done', '안 가면 안 돼요': 'We have to go', 食べなくてはいけません: 'Eat' },
   ],
-  ['encourages', 'en', { '걱정하지 말고 해 보세요': 'Feel free to try', '잊지 말고 챙기세요': 'Remember to take it' }],
+  [
+    'encourages',
+    'en',
+    {
+      '걱정하지 말고 해 보세요': 'Feel free to try',
+      '잊지 말고 챙기세요': 'Remember to take it',
+      '혼자 먹지 말고 같이 먹어요': "Let's eat together",
+      '실수하면 안 돼요': 'You have to get it right',
+      遠慮しないで食べて: 'Help yourself',
+      諦めるな: 'Keep going',
+    },
+  ],
+  [
+    'calms',
+    'ko',
+    { "Stay calm and don't panic": '침착하세요', 心配しないで: '걱정 마', 無理しないでね: '쉬엄쉬엄 해' },
+  ],
   [
     'muses',
     'ko',

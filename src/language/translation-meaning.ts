@@ -16,15 +16,19 @@ const noCommand = [
 const isCommand = `(?!\\w)(?!\\s+(?:${noCommand})(?!\\w))`;
 
 /** Verbs that are as well translated without a "don't": "and don't forget the bell" is "turn on the bell, too". */
-const friendly = 'worry|forget|miss|mind|hesitate|know|think|need|like';
+const friendly =
+  'worry|forget|miss|mind|hesitate|know|think|need|like|panic|rush|hurry|stop|give\\s+up|be\\s+(?:shy|afraid|surprised)';
 /** Stands before a clause, also in the middle of a sentence. */
 const clauseStart = '^|[.!?,;:…–—"“(\\n]\\s*|\\b(?:please|just|and|but|so|or|then)\\s+';
 
 /** The same in Korean: "서두르지 말고" is "take your time". */
 const friendlyKorean =
-  '걱정하|염려하|잊|잊어버리|놓치|망설이|주저하|고민하|포기하|멈추|쉬|참|그러|버리|남기|있|서두르|긴장하|당황하|겁먹|무서워하|무리하|미루|울|신경 쓰|부담 갖';
+  '걱정하|염려하|잊|잊어버리|놓치|망설이|주저하|고민하|포기하|멈추|쉬|참|그러|버리|남기|있|서두르|긴장하|당황하|겁먹|무서워하|무리하|미루|울|신경 쓰|부담 갖|(?:혼자|[가-힣]만)\\s\\S+';
+/** The same in Japanese: "無理しないでね" is "take care". */
+const friendlyJapanese = '心配し|気にし|遠慮し|無理し|忘れ|諦め|迷わ|悩ま|焦ら|慌て|緊張し|見逃さ|泣か|怖がら|ためらわ';
 /** What must be, since it can't be otherwise: "가지 않으면 안 돼요", "안 가면 안 돼요", "잊으면 안 돼요". */
-const musts = '않으|없으|아니|모르|늦으|빠지|놓치|잊으|잊어버리|포기하|(?:^|\\s)[안못]\\s?\\S+';
+const musts =
+  '않으|없으|아니|모르|늦으|빠지|놓치|잊으|잊어버리|포기하|모자라|부족하|실수하|잘못하|틀리|고프|아프|다치|지치|(?:^|\\s)[안못]\\s?\\S+';
 /** Stands after what a question would only ask for: "먹으면 안 돼요?" is "may I eat it?". */
 const noQuestion = '(?![^.!。！\\n]*[?？])';
 
@@ -46,11 +50,11 @@ const prohibitions: Readonly<Record<TranslationTarget, Prohibitions>> = {
     warns: [
       /(?:^|[^까])지\s*마(?:시오)?(?![가-힣])|않도록/,
       new RegExp(`(?<!까|${friendlyKorean})지\\s*말(?:고|자|\\s*것)(?![가-힣])`),
-      new RegExp(`(?:(?<!${musts})면|서는|선)\\s*안\\s*(?:돼요?|됩니다|된다|되고)(?![가-힣])${noQuestion}`),
-      /금지(?:입니다|예요)?(?:[.!]|$)/,
+      new RegExp(`(?:(?<!${musts})면|서는|선)\\s*안\\s*(?:돼요?|됩니다|된다|되고|되거든요)(?![가-힣])${noQuestion}`),
+      /금지(?:입니다|예요|합니다|됩니다|(?:돼|되어) 있\S+)?(?:[.!]|$)/,
     ],
     forbids: /지\s*[마말]|금지|면\s*안|안\s*됩니다|(?:^|\s)마(?:세요|십시오)/,
-    denies: /지\s*않|않도록|(?:^|\s)[안못]\s|안[됩돼]|지\s*못|수\s*없|불가|금물|피하|삼가|대신/,
+    denies: /지\s*않|않도록|(?:^|\s)(?:[안못]\s|마(?![가-힣]))|안[됩돼]|지\s*못|수\s*없|불가|금물|피하|삼가|대신/,
   },
   en: {
     orders: new RegExp(`^(?:please\\s+)?(?:do\\s+not|don't|never)${isCommand}`, 'i'),
@@ -62,31 +66,31 @@ const prohibitions: Readonly<Record<TranslationTarget, Prohibitions>> = {
       ),
       // "He must not know" and "you shouldn't have" forbid nothing.
       new RegExp(
-        `\\b(?:must|you\\s+should)(?:\\s+not|n['’]t)(?!\\s+(?:have|want|care|feel|${friendly})(?!\\w))${noQuestion}`,
+        `\\b(?:must|you\\s+should)(?:\\s+not|\\s+never|n['’]t)(?!\\s+(?:have|want|care|feel|${friendly})(?!\\w))${noQuestion}`,
         'i',
       ),
     ],
     forbids: /do\s+not|don't|must\s+not|never|forbidden|prohibited|no worries|no need/i,
     denies:
-      /\b(?:not?|cannot|without|avoid\w*|prevent\w*|refrain|stop|hands off|instead of|rather than|leave \w+ alone|keep (?:out|off|away)|off[- ]limits|banned)\b|n['’]t\b/i,
+      /\b(?:not?|cannot|without|avoid\w*|prevent\w*|refrain|stop|hands off|instead of|in place of|rather than|leave \w+ alone|keep (?:\w+ )?(?:out|off|away|from)|off[- ]limits|banned|skip|watch out|beware)\b|n['’]t\b/i,
   },
   ja: {
     // "食べなくてはいけません" says that somebody must.
     orders: /ないでください|ないで下さい|(?<!なく)てはいけません(?!か)/,
     warns: [
       // Not in "少ないです".
-      /ないで(?![すしあ])/,
+      new RegExp(`(?<!${friendlyJapanese})ないで(?![すしあ])`),
       new RegExp(
-        `(?:(?<!なく)(?:ては|ちゃ)|[んい](?:では|じゃ))(?:いけ|なら|だめ|ダメ|駄目)(?!\\S*か(?:[。\\s]|$))${noQuestion}`,
+        `(?:(?<!なく)(?:ては|ちゃ)|[んい](?:では|じゃ))(?:いけ|な[らり]|だめ|ダメ|駄目)(?!\\S*か(?:[。\\s]|$))${noQuestion}`,
       ),
       // "触るな" forbids, "困るな" and "使えるな" only muse.
-      /(?:^|[をも。！!、\s]|絶対に?|決して)[一-龯]{1,2}[ぁ-ん]{0,2}[るうくすつぶむぐ](?<!困る|違う|合う|思う|よう|迷う|悩む|[あいえかきぎけなまれわ]る)なよ?(?:[。！!、\s]|$)/,
+      /(?:^|[をも。！!、\s]|絶対に?|決して)[一-龯]{1,2}[ぁ-ん]{0,2}[るうくすつぶむぐ](?<!困る|違う|合う|思う|よう|迷う|悩む|諦める|[あいえかきぎなまれわ]る|[^開]ける)なよ?(?:[。！!、\s]|$)/,
       /禁止(?:です)?(?:[。！!]|$)/,
     ],
-    forbids: /ないで|てはいけ|禁止|するな|与えるな|やるな|しないこと|(?:忘れ|心配)なく/,
+    forbids: /ないで|てはいけ|禁止|するな|与えるな|やるな|しないこと|(?:忘れ|心配|見逃し)なく|ないよう/,
     // "食べずに" says no; "必ず", "まず" and "はず" don't.
     denies:
-      /ない|なかった|ません(?!か)|代わり|ずに|(?<![必まは])ず(?![ぁ-ん])|避け|防|控え|遠慮|やめ|だめ|ダメ|駄目|[るうくすつぶむぐ]な(?![ぁ-ん])/,
+      /ない|(?:では|じゃ)なく|なかった|ません(?!か)|代わり|ずに|(?<![必まは])ず(?![ぁ-ん])|避け|防|控え|遠慮|やめ|だめ|ダメ|駄目|[るうくすつぶむぐ]な(?![ぁ-ん])/,
   },
 };
 

@@ -1,4 +1,5 @@
 import { releaseVideoDecoders } from '../../bridge/video-decoders';
+import { isSoundless } from '../../render/recording/source-check';
 import { addHiddenPlayer, loadPlayer, removePlayer, seekPlayer } from '../../render/recording/source-player';
 import { raceAbort } from '../../shared/abort';
 import type { RankingRow } from '../model/project-data';
@@ -13,6 +14,8 @@ export interface Decoder {
   readonly video: HTMLVideoElement;
   /** Settles when the video stands at this second of the row's source. A source that it holds isn't loaded again. */
   show(row: RankingRow, time: number, signal: AbortSignal): Promise<void>;
+  /** Whether no source of these rows has a sound track. */
+  isSoundless(rows: readonly RankingRow[]): Promise<boolean>;
   /** Lets go of the source. */
   unload(): void;
   dispose(): void;
@@ -51,6 +54,13 @@ export function createDecoder(loadSource: SourceLoader): Decoder {
       signal.throwIfAborted();
       await seekPlayer(video, time, signal, TIMEOUT);
       signal.throwIfAborted();
+    },
+    async isSoundless(rows) {
+      for (const sourceId of new Set(rows.map(row => row.sourceId))) {
+        const file = await loadSource(sourceId);
+        if (!file || !(await isSoundless(video, file))) return false;
+      }
+      return true;
     },
     unload,
     dispose() {

@@ -67,7 +67,7 @@ export async function playTimeline(playback: Playback, run: AbortController): Pr
   await raceAbort(signal, loadSceneFonts(project, rows));
   await cue(first);
   video.addEventListener('error', () => run.abort(new Error(SOURCE_UNREADABLE)), { signal });
-  const sound = await playback.sound.open(project, record, signal);
+  const sound = await playback.sound.open(project, record, signal, () => decoder.isSoundless(rows));
   signal.throwIfAborted();
 
   // A canvas of its own, so that scrolling or hiding the preview can't stall the capture.

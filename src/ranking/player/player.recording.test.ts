@@ -66,3 +66,22 @@ test('five scenes of two sources are in the file as the timeline says, unheard',
     expect(Math.max(...samples)).toBeGreaterThan(0.001);
   }
 });
+
+test('without a sound output, scenes without sound are recorded, and no others', async () => {
+  const film = await (await fetch(new URL('../../render/recording/test-sources/no-sound.mp4', import.meta.url))).blob();
+  const load = async (id: string) => (id === 'silent' ? film : loadClip(id));
+  const player = createRankingPlayer(document.createElement('canvas'), load);
+  const resume = vi.spyOn(AudioContext.prototype, 'resume').mockRejectedValue(new Error('no output'));
+  onTestFinished(() => {
+    player.dispose();
+    resume.mockRestore();
+  });
+  const scene = { ...sceneOf('silent', 0.2, 0.5), duration: 2 };
+  const project = rankingOf([scene, scene]);
+  const { blob } = await player.play(project, { record: true });
+  expect((await videoOf(blob)).videoWidth).toBe(720);
+  const withMusic = rankingOf([scene, scene], { bgm: { preset: 'cute-pop', mode: 'mix', volume: 1 } });
+  await expect(player.play(withMusic, { record: true })).rejects.toThrow('no output');
+  const withTone = rankingOf([scene, sceneOf('red', 1, 0.5)]);
+  await expect(player.play(withTone, { record: true })).rejects.toThrow('no output');
+});

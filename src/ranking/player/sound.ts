@@ -16,8 +16,16 @@ export interface RunSound {
 }
 
 export interface RankingSound {
-  /** Wakes the graph for a run. A recording is not heard. Fails with a sentence when its sound can't be played. */
-  open(project: RankingProject, record: boolean, signal: AbortSignal): Promise<RunSound>;
+  /**
+   * Wakes the graph for a run. A recording is not heard. Fails with a sentence when its sound can't be played;
+   * `isSoundless` is then asked whether its scenes have any.
+   */
+  open(
+    project: RankingProject,
+    record: boolean,
+    signal: AbortSignal,
+    isSoundless: () => Promise<boolean>,
+  ): Promise<RunSound>;
   /** Settles when the graph has gone to rest after the runs that have ended. */
   rested(): Promise<unknown>;
   dispose(): void;
@@ -42,7 +50,7 @@ export function createRankingSound(video: HTMLVideoElement): RankingSound {
   let graph: ReturnType<typeof createGraph> | undefined;
   let suspension: Promise<unknown> = Promise.resolve();
 
-  async function open(project: RankingProject, record: boolean, signal: AbortSignal): Promise<RunSound> {
+  const open: RankingSound['open'] = async (project, record, signal, isSoundless) => {
     signal.throwIfAborted();
     video.muted = !playsSourceSound(project);
     if (typeof AudioContext !== 'function') {
@@ -64,13 +72,18 @@ export function createRankingSound(video: HTMLVideoElement): RankingSound {
     // A suspension that came late would silence this run.
     await raceAbort(signal, suspension);
     signal.throwIfAborted();
-    await raceAbort(signal, resumeSound(context));
+    try {
+      await raceAbort(signal, resumeSound(context));
+    } catch (error) {
+      if (signal.aborted || hasActiveBgm(project) || !(await raceAbort(signal, isSoundless()))) throw error;
+      return SILENCE;
+    }
     const outputs = { captureDest: recorded, monitorDest: context.destination, record };
     const loading = createBgmController(context, project.bgm, outputs);
     onAbort(signal, async () => (await loading)?.dispose());
     const music = await raceAbort(signal, loading);
     return { tracks, setSourceGain, startMusic: time => music?.start(time), stopMusic: () => music?.stop() };
-  }
+  };
 
   return {
     open,

@@ -47,6 +47,26 @@ test('one look at the whole source answers all wide views', async () => {
   ]);
 });
 
+test('a long source is measured in pieces, and a stop leaves out the rest', async () => {
+  let stop = () => {};
+  phone.script('AudioChunks', 'peaks', argument => {
+    const { start, bins } = argument as { start: number; bins: number };
+    if (start >= 3600) stop();
+    return { peaks: base64Of(Float32Array.from({ length: bins }, (_, bin) => start + bin / 10).buffer) };
+  });
+  const reader = createWaveformReader(getSource, { duration: 7200 });
+  const view = { start: 0, end: 7200 };
+  const peaks = await reader.read(view, { bins: 72_000 });
+  expect([peaks[1], peaks[35_999], peaks[71_999]].map(peak => peak?.toFixed(1))).toEqual(['0.1', '3599.9', '7199.9']);
+  expect(asked()).toHaveLength(30);
+
+  const request = new AbortController();
+  stop = () => request.abort();
+  const other = createWaveformReader(getSource, { duration: 7200 });
+  await expect(other.read(view, { bins: 72_000, signal: request.signal })).rejects.toMatchObject(stopped);
+  expect(asked()).toHaveLength(30 + 16);
+});
+
 test('a phone that only has samples is read in pieces', async () => {
   phone.script('AudioChunks', 'peaks', () => {
     throw new PhoneError('no such operation', 'UNIMPLEMENTED');
