@@ -7,6 +7,7 @@ import { listenTo } from '../../shared/listen';
 import { patchMarkup } from '../../shared/patch';
 import { onHook } from '../../shared/room';
 import { messageOf } from '../../shared/text';
+import { isTextFieldElement } from '../../shared/text-field';
 import { forgetMarkup } from '../../shared/written-markup';
 import { activeChannels, byId } from '../calendar/creator-data';
 import { storedCreator } from '../calendar/creator-document';
@@ -191,7 +192,9 @@ function failureCard(heading: string, error: unknown, retry?: Markup): Markup {
 function showFocusedField(element: HTMLElement): void {
   const field = document.activeElement;
   if (!(field instanceof HTMLInputElement || field instanceof HTMLTextAreaElement)) return;
-  if (field.form && element.contains(field) && field.value !== field.defaultValue) field.value = field.defaultValue;
+  const isInForm = field.form && element.contains(field);
+  // The value of a tick box is no text, and setting it would take it away.
+  if (isInForm && isTextFieldElement(field) && field.value !== field.defaultValue) field.value = field.defaultValue;
 }
 
 /** The tab bar is longer than a phone is wide. */
