@@ -10,6 +10,7 @@ import type { MediaLink, MediaLoaders } from '../calendar/creator-media';
 import type { CreatorStore } from '../calendar/creator-store';
 import { localDay, monthOfDay } from '../calendar/days';
 import { FORMS_KEY, type Forms, readForms } from '../calendar/forms-data';
+import type { SeriesDraftEntry } from '../calendar/series-data';
 
 /** All that the studio asks of the app. What fails does so with a sentence. */
 export interface CreatorStudioContext
@@ -49,6 +50,8 @@ export interface StudioState {
   exports: SavedVideo[];
   moreExports: boolean;
   nextOffset: number;
+  /** The draft of a series that waits for its confirmation, as the creator has corrected it. It ends with the visit. */
+  episodes: SeriesDraftEntry[];
   /** What the forms hold that isn't saved. Change it with `changeForms`. */
   forms: Forms;
   /** The last failure of playback, by the id of its post. */
@@ -95,6 +98,7 @@ export function initialState(seed: CreatorSeed | undefined): StudioState {
     exports: [],
     moreExports: false,
     nextOffset: 0,
+    episodes: [],
     forms: readForms(readSetting(FORMS_KEY)),
     mediaIssues: new Map(),
     pendingMarks: new Map(),

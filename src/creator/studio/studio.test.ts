@@ -276,6 +276,8 @@ test('each series begins with the values of its own job, and a proposed one goes
   expect(shown()).toEqual(['', '3', '']);
   submit('creator-series-confirm');
   expect(store.read().posts).toMatchObject([{ media: { id: 'b' } }, { media: { id: 'c' } }]);
+  submit('creator-series-form', { name: '그만둔 시리즈' });
+  expect((await testStudio()).element.querySelector('#creator-series-confirm')).toBeNull();
 });
 
 test('no late answer unticks a review mark, and one that was not stored goes back', async () => {
