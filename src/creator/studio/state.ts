@@ -9,7 +9,7 @@ import { readSetting, removeSetting, writeSetting } from '../../shared/settings'
 import type { MediaLink, MediaLoaders } from '../calendar/creator-media';
 import type { CreatorStore } from '../calendar/creator-store';
 import { localDay, monthOfDay } from '../calendar/days';
-import { FORMS_KEY, type Forms, readForms } from '../calendar/forms-data';
+import { FORMS_KEY, type Forms, readForms, withChanges } from '../calendar/forms-data';
 import type { SeriesDraftEntry } from '../calendar/series-data';
 
 /** All that the studio asks of the app. What fails does so with a sentence. */
@@ -110,13 +110,11 @@ export function goToDay(state: StudioState, day: string): void {
   state.month = monthOfDay(day);
 }
 
-/**
- * Changes the forms of this window, and those that the device keeps: another window may have begun with others there.
- * Where they can't be kept, they last as long as the visit.
- */
+/** Changes the forms of this window and keeps them. Where they can't be kept, they last as long as the visit. */
 export function changeForms(state: StudioState, change: (forms: Forms) => Forms): void {
-  state.forms = change(state.forms);
-  const kept = change(readForms(readSetting(FORMS_KEY)));
+  const before = state.forms;
+  state.forms = change(before);
+  const kept = withChanges(readForms(readSetting(FORMS_KEY)), before, state.forms);
   if (Object.keys(kept).length) writeSetting(FORMS_KEY, kept);
   else removeSetting(FORMS_KEY);
 }
