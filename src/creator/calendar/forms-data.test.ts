@@ -1,15 +1,16 @@
 import { expect, test } from 'vitest';
 import {
   type Forms,
-  NEW_POST,
   newPostKey,
   proposedPostKey,
   readForms,
   SERIES,
   shownValues,
+  withChanges,
   withDay,
   withGiven,
-  withoutForm,
+  withNews,
+  without,
   withProposal,
   withProposedPost,
 } from './forms-data';
@@ -40,14 +41,8 @@ test.each<[string, Forms, string[]]>([
   ['a video before a title that waits', video(give(NONE, { title: '쓰던' }), 'a'), ['a', '03-11', '']],
   [
     'the title after that',
-    withoutForm(video(give(NONE, { title: '쓰던' }), 'a'), proposedPostKey('a')),
+    without(video(give(NONE, { title: '쓰던' }), 'a'), proposedPostKey('a')),
     ['쓰던', '03-10', ''],
-  ],
-  ['a title that was saved', withoutForm(give(NONE, { title: 'a' }), NEW_POST, { title: 'a' }), ['', '03-11', '']],
-  [
-    'notes of another window beside it',
-    withoutForm(give(NONE, { title: 'a', notes: 'b' }), NEW_POST, { title: 'a' }),
-    ['', '03-10', 'b'],
   ],
   ['the same video again', video(video(give(video(NONE, 'a'), { notes: '메모' }), 'b'), 'a'), ['a', '03-10', '메모']],
 ])('a new post after %s', (_, forms, values) => {
@@ -59,6 +54,21 @@ test('a proposal lives until something else is chosen, and longer once the creat
   expect(Object.keys(withDay(series, '03-30'))).toEqual([proposedPostKey('a')]);
   const begun = withGiven(series, SERIES, { count: '2' }, { count: '3' });
   expect(Object.keys(video(withDay(begun, '03-30'), 'b'))).toEqual([SERIES, proposedPostKey('b')]);
+});
+
+test('of two windows each keeps its own post, and what both have begun goes on and ends in both', () => {
+  const [own, other] = [give(NONE, { title: 'a' }), give(NONE, { title: 'b' })];
+  // A tap on a day moves nothing of the other window, and saving a post ends none there.
+  expect(withChanges(other, NONE, withDay(NONE, '03-30'))).toEqual(other);
+  expect(withChanges(other, own, NONE)).toEqual(other);
+  expect(withChanges(own, own, NONE)).toEqual(NONE);
+
+  const further = give(own, { notes: '메모' });
+  expect(withNews(own, own, further)).toEqual(further);
+  expect(withNews(further, further, NONE)).toEqual(NONE);
+  expect(withNews(other, own, NONE)).toEqual(other);
+  const proposed = video(NONE, 'a');
+  expect(withNews(proposed, proposed, NONE)).toEqual(proposed);
 });
 
 test('what an earlier release has stored is dropped', () => {

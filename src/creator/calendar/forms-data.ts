@@ -42,7 +42,9 @@ export const shownValues = <Fields extends Values>(record: FormRecord | undefine
 export const isBegun = (record: FormRecord | undefined): boolean =>
   record !== undefined && Object.keys(record.given).length > 0;
 
-const without = <Item>(items: Readonly<Record<string, Item>>, key: string): Record<string, Item> =>
+const isSame = (one: unknown, other: unknown) => JSON.stringify(one) === JSON.stringify(other);
+
+export const without = <Item>(items: Readonly<Record<string, Item>>, key: string): Record<string, Item> =>
   Object.fromEntries(Object.entries(items).filter(([other]) => other !== key));
 
 /** Puts a form last. One that holds nothing is as good as new, and goes. */
@@ -50,14 +52,6 @@ const withForm = (forms: Forms, key: string, record: FormRecord): Forms => ({
   ...without(forms, key),
   ...((isBegun(record) || record.isProposal) && { [key]: record }),
 });
-
-/** Forgets a form that was saved or dismissed with these values. What another window has given it since stays. */
-export function withoutForm(forms: Forms, key: string, done: Values = {}): Forms {
-  const record = forms[key];
-  const others = Object.entries(record?.given ?? {}).filter(([name, value]) => done[name] !== value);
-  if (!record || !others.length) return without(forms, key);
-  return withForm(forms, key, { ...record, given: Object.fromEntries(others) });
-}
 
 /** Gives a form values. With the first one it takes the day that it shows, and stays there when it is left. */
 export function withGiven(forms: Forms, key: string, given: Values, defaults: Values, day: Values = {}): Forms {
@@ -114,4 +108,28 @@ export function withDay(forms: Forms, day: string): Forms {
   }
   if (!post) return moved;
   return withForm(moved, key, { ...post, opened: { ...post.opened, day }, given: without(post.given, 'day') });
+}
+
+// Each window has forms of its own, and the device keeps what was changed last.
+
+/** The kept forms after a window has changed its own. One that it is done with stays where another window went on with it. */
+export function withChanges(kept: Forms, before: Forms, after: Forms): Forms {
+  const left = Object.entries(kept).filter(([key, record]) => after[key] || !isSame(record, before[key]));
+  const changed = Object.entries(after).filter(([key, record]) => record !== before[key]);
+  return changed.reduce<Forms>((forms, [key, record]) => withForm(forms, key, record), Object.fromEntries(left));
+}
+
+/**
+ * The forms of a window after another one has changed the kept ones: what was begun alike in both stays alike. The very
+ * same when that changes nothing.
+ */
+export function withNews(forms: Forms, before: Forms, after: Forms): Forms {
+  const isNews = (key: string) =>
+    isBegun(forms[key]) && isSame(forms[key], before[key]) && !isSame(before[key], after[key]);
+  if (!Object.keys(forms).some(isNews)) return forms;
+  const now = Object.entries(forms).flatMap(([key, record]) => {
+    const latest = isNews(key) ? after[key] : record;
+    return latest ? [[key, latest]] : [];
+  });
+  return Object.fromEntries(now);
 }

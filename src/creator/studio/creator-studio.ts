@@ -6,11 +6,14 @@ import { html, type Markup, setMarkup } from '../../shared/html';
 import { listenTo } from '../../shared/listen';
 import { patchMarkup } from '../../shared/patch';
 import { onHook } from '../../shared/room';
+import { parseJson } from '../../shared/settings';
 import { messageOf } from '../../shared/text';
+import { isTextFieldElement } from '../../shared/text-field';
 import { forgetMarkup } from '../../shared/written-markup';
 import { activeChannels, byId } from '../calendar/creator-data';
 import { storedCreator } from '../calendar/creator-document';
 import { createCreatorStore } from '../calendar/creator-store';
+import { FORMS_KEY, readForms, withNews } from '../calendar/forms-data';
 import { calendarRows, calendarView } from './calendar-ui';
 import { channelRows, channelsView } from './channels-ui';
 import { reveal } from './fields-ui';
@@ -75,6 +78,7 @@ export async function mountCreatorStudio(element: HTMLElement, context: CreatorS
   const rows = subjects.map(rowsOf => rowsOf(studio));
   const { signal, toast } = context;
   listenTo(element, rows, { signal, toast, failure: '변경 내용을 확인해주세요.' });
+  window.addEventListener('storage', event => followOtherWindow(studio, event), { signal });
   try {
     await studio.refresh();
     centreTab(element);
@@ -86,6 +90,15 @@ export async function mountCreatorStudio(element: HTMLElement, context: CreatorS
   // What was handed over waits in a form below the month.
   const form = batchId ? '#creator-series-form' : (media || editPost) && '#creator-post-form';
   if (form) reveal(element, form);
+}
+
+/** A post that was begun in both windows and saved in the other one would be there twice if it were saved here too. */
+function followOtherWindow({ state, render }: Studio, { key, oldValue, newValue }: StorageEvent): void {
+  if (key !== FORMS_KEY) return;
+  const forms = withNews(state.forms, readForms(parseJson(oldValue ?? '')), readForms(parseJson(newValue ?? '')));
+  if (forms === state.forms) return;
+  state.forms = forms;
+  render();
 }
 
 function createStudio(element: HTMLElement, context: CreatorStudioContext): Studio {
@@ -191,7 +204,9 @@ function failureCard(heading: string, error: unknown, retry?: Markup): Markup {
 function showFocusedField(element: HTMLElement): void {
   const field = document.activeElement;
   if (!(field instanceof HTMLInputElement || field instanceof HTMLTextAreaElement)) return;
-  if (field.form && element.contains(field) && field.value !== field.defaultValue) field.value = field.defaultValue;
+  const isInForm = field.form && element.contains(field);
+  // The value of a tick box is no text, and setting it would take it away.
+  if (isInForm && isTextFieldElement(field) && field.value !== field.defaultValue) field.value = field.defaultValue;
 }
 
 /** The tab bar is longer than a phone is wide. */

@@ -1,7 +1,6 @@
 import type { CreatorData } from '../../model/creator';
 import { html, type Markup } from '../../shared/html';
 import { onHook } from '../../shared/room';
-import { parseJson } from '../../shared/settings';
 import { oneLine } from '../../shared/text';
 import { activeChannels, byId } from '../calendar/creator-data';
 import { clipLink } from '../calendar/creator-media';
@@ -42,40 +41,13 @@ function shownSeries(state: StudioState, data: CreatorData) {
 export const proposeSeries = (state: StudioState, batchId: string): void =>
   changeForms(state, forms => withProposal(forms, SERIES, { batchId }));
 
-/** The draft of a series that waits for its confirmation. */
-const EPISODES = 'series-episodes';
-
-function draftIn({ forms }: StudioState): SeriesDraftEntry[] {
-  const draft = parseJson(forms[EPISODES]?.opened.draft ?? '');
-  return Array.isArray(draft) ? draft : [];
-}
-
-const episodesForm = typedForm({
-  key: () => EPISODES,
-  defaults: state =>
-    Object.fromEntries(
-      draftIn(state).flatMap(({ title, day }, index) => [
-        [`title-${index}`, title],
-        [`day-${index}`, day],
-      ]),
-    ),
-});
-
-/** The draft as the creator has corrected it. */
-function shownEpisodes(state: StudioState, data: CreatorData): SeriesDraftEntry[] {
-  const shown = episodesForm.shown(state, data);
-  return draftIn(state).map((entry, index) => ({
-    ...entry,
-    title: shown[`title-${index}`] ?? entry.title,
-    day: shown[`day-${index}`] ?? entry.day,
-    channelId: offeredId(activeChannels(data.channels), entry.channelId),
-  }));
-}
+/** The draft with the channels that its posts can still have. */
+const shownEpisodes = ({ episodes }: StudioState, { channels }: CreatorData): SeriesDraftEntry[] =>
+  episodes.map(entry => ({ ...entry, channelId: offeredId(activeChannels(channels), entry.channelId) }));
 
 export const seriesBox: View = (state, data) => {
   const series = shownSeries(state, data);
   const jobs = jobsOf(state).map(({ id, name, clips }) => ({ id, name: `${name} · ${clips.length}편` }));
-  const episodes = shownEpisodes(state, data);
   return panel(
     '시리즈 일정 초안',
     html`
@@ -97,7 +69,7 @@ export const seriesBox: View = (state, data) => {
         ${selectField('batchId', '기획할 결과 묶음', [{ id: '', name: '제목을 직접 정하는 시리즈' }, ...jobs], series.batchId)}
         <button type="submit" class="button">일정 초안 만들기</button>
       </form>
-      ${episodes.length > 0 && confirmForm(episodes)}
+      ${state.episodes.length > 0 && confirmForm(state.episodes)}
       ${note('주제와 간격을 이용한 일정 초안입니다. 업로드 최적 시각이나 AI 분석 결과로 표시하지 않으며, 등록 후 언제든 수정할 수 있어요.')}`,
     html`id="creator-series-box"`,
   );
@@ -139,8 +111,8 @@ export const seriesRows: SubjectRows = studio => {
       {
         form: 'creator-series-form',
         run() {
-          const draft = JSON.stringify(draftSeries(state, store.read()));
-          changeForms(state, forms => withProposal(withoutGiven(forms, SERIES), EPISODES, { draft }));
+          state.episodes = draftSeries(state, store.read());
+          changeForms(state, forms => withoutGiven(forms, SERIES));
           render();
           reveal(element, '#creator-series-confirm', 'nearest');
         },
@@ -150,7 +122,7 @@ export const seriesRows: SubjectRows = studio => {
         run() {
           const [first] = store.saveSeries(shownEpisodes(state, store.read()));
           if (first) goToDay(state, first.day);
-          episodesForm.close(state);
+          state.episodes = [];
           changeForms(state, forms => withoutProposal(forms, SERIES));
           const saved = showSaved('시리즈 일정을 등록했어요.');
           reveal(element, '#creator-day-box', 'start');
@@ -160,7 +132,13 @@ export const seriesRows: SubjectRows = studio => {
     ],
     inputs: [
       onGiven('creator-series-form', given => seriesForm.give(studio, given)),
-      onGiven('creator-series-confirm', given => episodesForm.give(studio, given)),
+      onGiven('creator-series-confirm', given => {
+        state.episodes = state.episodes.map((entry, index) => ({
+          ...entry,
+          title: given[`title-${index}`] ?? entry.title,
+          day: given[`day-${index}`] ?? entry.day,
+        }));
+      }),
     ],
     clicks: [
       onHook('data-series-batch', batchId => {

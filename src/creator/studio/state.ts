@@ -9,7 +9,8 @@ import { readSetting, removeSetting, writeSetting } from '../../shared/settings'
 import type { MediaLink, MediaLoaders } from '../calendar/creator-media';
 import type { CreatorStore } from '../calendar/creator-store';
 import { localDay, monthOfDay } from '../calendar/days';
-import { FORMS_KEY, type Forms, readForms } from '../calendar/forms-data';
+import { FORMS_KEY, type Forms, readForms, withChanges } from '../calendar/forms-data';
+import type { SeriesDraftEntry } from '../calendar/series-data';
 
 /** All that the studio asks of the app. What fails does so with a sentence. */
 export interface CreatorStudioContext
@@ -49,6 +50,8 @@ export interface StudioState {
   exports: SavedVideo[];
   moreExports: boolean;
   nextOffset: number;
+  /** The draft of a series that waits for its confirmation, as the creator has corrected it. It ends with the visit. */
+  episodes: SeriesDraftEntry[];
   /** What the forms hold that isn't saved. Change it with `changeForms`. */
   forms: Forms;
   /** The last failure of playback, by the id of its post. */
@@ -95,6 +98,7 @@ export function initialState(seed: CreatorSeed | undefined): StudioState {
     exports: [],
     moreExports: false,
     nextOffset: 0,
+    episodes: [],
     forms: readForms(readSetting(FORMS_KEY)),
     mediaIssues: new Map(),
     pendingMarks: new Map(),
@@ -106,13 +110,11 @@ export function goToDay(state: StudioState, day: string): void {
   state.month = monthOfDay(day);
 }
 
-/**
- * Changes the forms of this window, and those that the device keeps: another window may have begun with others there.
- * Where they can't be kept, they last as long as the visit.
- */
+/** Changes the forms of this window and keeps them. Where they can't be kept, they last as long as the visit. */
 export function changeForms(state: StudioState, change: (forms: Forms) => Forms): void {
-  state.forms = change(state.forms);
-  const kept = change(readForms(readSetting(FORMS_KEY)));
+  const before = state.forms;
+  state.forms = change(before);
+  const kept = withChanges(readForms(readSetting(FORMS_KEY)), before, state.forms);
   if (Object.keys(kept).length) writeSetting(FORMS_KEY, kept);
   else removeSetting(FORMS_KEY);
 }

@@ -146,6 +146,15 @@ test('of two windows with the same post each writes what was changed in it', asy
   expect(store.read().posts).toMatchObject([{ title: '다른 창의 제목', notes: '이 창의 메모' }]);
 });
 
+test('a box that had the focus through a repaint can still be ticked', async () => {
+  const { part, press, submit } = await testStudio();
+  part('[name="confirmPublished"]').focus();
+  part('[data-month-shift="1"]').click();
+  press('[name="confirmPublished"]');
+  submit(FORM, { ...POST, stage: '게시' });
+  expect(store.read().posts).toMatchObject([{ stage: '게시' }]);
+});
+
 test('a full store leaves the form as it was typed', async () => {
   const { part, submit, toast } = await testStudio();
   vi.spyOn(Storage.prototype, 'setItem').mockImplementation(() => {
@@ -267,6 +276,8 @@ test('each series begins with the values of its own job, and a proposed one goes
   expect(shown()).toEqual(['', '3', '']);
   submit('creator-series-confirm');
   expect(store.read().posts).toMatchObject([{ media: { id: 'b' } }, { media: { id: 'c' } }]);
+  submit('creator-series-form', { name: '그만둔 시리즈' });
+  expect((await testStudio()).element.querySelector('#creator-series-confirm')).toBeNull();
 });
 
 test('no late answer unticks a review mark, and one that was not stored goes back', async () => {

@@ -1,6 +1,6 @@
 import type { CreatorData } from '../../model/creator';
 import type { Rows } from '../../shared/room';
-import { shownValues, type Values, withGiven, withoutForm } from '../calendar/forms-data';
+import { shownValues, type Values, withGiven, without } from '../calendar/forms-data';
 import { changeForms, type Studio, type StudioState } from './state';
 
 interface FormSource<Fields extends Values> {
@@ -30,8 +30,7 @@ export function typedForm<Fields extends Values>({ key, defaults, day }: FormSou
     },
     close(state) {
       const form = key(state);
-      const done = state.forms[form]?.given;
-      changeForms(state, forms => withoutForm(forms, form, done));
+      changeForms(state, forms => without(forms, form));
     },
   };
 }
