@@ -203,8 +203,9 @@ test('a question is joined with nothing', () => {
   const notes = [0, 1, 2, 3].flatMap(cycleIndex => [
     buildCombinedReinterpretationNote([{ cues: asks }, { cues: tells }], { cycleIndex }),
     buildCombinedReinterpretationNote([{ cues: tells }, { cues: asks }], { cycleIndex }),
+    buildCombinedReinterpretationNote([{ cues: tells }, { cues: [cue('이거 드셔 보셨나요')] }], { cycleIndex }),
   ]);
-  expect(notes.filter(note => /무엇에|고, |이어 무엇/.test(note))).toEqual([]);
+  expect(notes.filter(note => /무엇에|고, |이어 (?:무엇|이거)/.test(note))).toEqual([]);
 });
 
 describe('headlines', () => {
