@@ -66,8 +66,15 @@ test('step 4 follows what the editor saves, in this window and in another', asyn
   await closeEditor(page);
   expect(await page.inputValue('#workflow-headline')).toBe('편집기에서 쓴 제목');
 
+  await page.fill('#workflow-headline', '4단계의 제목');
   const other = await openStudio(visitor, '#projects');
+  // The test's windows all have the focus.
+  await page.evaluate(() => dispatchEvent(new Event('blur')));
+  const list = () => other.evaluate(() => localStorage.getItem('brinvex-mobile-projects-v1'));
+  await expect.poll(list).toContain('4단계의 제목');
   await other.click('.card-text');
+  await other.click('#editor [data-tab="caption"]');
+  expect(await other.inputValue('#edit-headline')).toBe('4단계의 제목');
   await writeHeadline(other, '다른 창의 제목');
   await expect.poll(() => page.inputValue('#workflow-headline')).toBe('다른 창의 제목');
   await page.click(RIGHTS);

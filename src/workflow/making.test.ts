@@ -77,7 +77,7 @@ test('a link that is applied while a kept file is copied stays the draft’s vid
   expect(workflowDraft()).toMatchObject({ id: VIDEO_B, projectId: '' });
 });
 
-test('a sheet that was opened while an original was stored stays open', async () => {
+test('a sheet or a page that was opened while an original was stored stays open', async () => {
   const { host, press, text } = openWorkflow('shorts-create', { draft: onA, projects: [original('b')] });
   const openMeanwhile = async (project: Project) => {
     host.closeSheet();
@@ -92,6 +92,14 @@ test('a sheet that was opened while an original was stored stays open', async ()
     expect(partOf<HTMLDialogElement>(document, 'dialog').open).toBe(true);
     expect(text('#workflow-original-help')).toContain('연결됨');
   }
+
+  host.importPickedFile = async (_, complete) => {
+    host.closeSheet();
+    host.navigate('templates');
+    return host.saveProject(complete(original('late')));
+  };
+  await press(action('workflow-original-file'));
+  expect([host.route(), workflowDraft().projectId]).toEqual(['templates', 'late']);
 });
 
 test('a saved link starts with its template, and with its original unless another link was quicker', async () => {

@@ -67,8 +67,12 @@ function stepRows(host: WorkflowHost): Rows {
 }
 
 function pages(host: WorkflowHost): Room['pages'] {
-  /** What was typed in step 4 is in the original before that can be opened from another page. */
-  const keepTexts = () => () => keepChoices(host);
+  /** What was typed in step 4 is in the original before that can be opened from another page, or in another window. */
+  function keepTexts(signal: AbortSignal): () => void {
+    const keep = () => keepChoices(host);
+    window.addEventListener('blur', keep, { signal });
+    return keep;
+  }
   return {
     home: {
       nav: 'home',
@@ -76,7 +80,7 @@ function pages(host: WorkflowHost): Room['pages'] {
       mount(main, signal) {
         followOutputLength(host, main, signal);
         showChosenTemplate(main);
-        return keepTexts();
+        return keepTexts(signal);
       },
     },
     templates: { nav: 'templates', view: templatesPage },
@@ -89,7 +93,7 @@ function pages(host: WorkflowHost): Room['pages'] {
       nav: 'home',
       view: () =>
         workflowStandalonePage(4, '자동 생성 후 결과별로 재생하고 수동 조정하세요.', workflowCreationContent(host)),
-      mount: keepTexts,
+      mount: (_, signal) => keepTexts(signal),
     },
     'channel-connect': channelPage(host),
     upload: {

@@ -20,7 +20,7 @@ const tellOthers = () => window.dispatchEvent(new StorageEvent('storage', { key:
 beforeEach(forgetSettings);
 
 test('two windows on one video share what either chooses, but no link that is still being typed', async () => {
-  const [one, other] = [await openWindow(), await openWindow()];
+  const [one, other, idle] = [await openWindow(), await openWindow(), await openWindow()];
   await Promise.all([one.changeDraft({ style: 'ticket' }), other.changeDraft({ outputLanguage: 'ja' })]);
   await one.changeDraft({ channelHandle: '@me', channelUserSelected: true });
   tellOthers();
@@ -28,7 +28,7 @@ test('two windows on one video share what either chooses, but no link that is st
   for (const draft of [stored(), one.workflowDraft(), other.workflowDraft()]) expect(draft).toMatchObject(both);
   await one.changeDraft({ url: 'https://youtu.be/' });
   tellOthers();
-  expect(other.workflowDraft().url).toBe('');
+  for (const window of [other, idle]) expect(window.workflowDraft().url).toBe('');
 });
 
 test('a window stays with its own video, and never mixes it with the next one of another window', async () => {
@@ -48,7 +48,7 @@ test('a window stays with its own video, and never mixes it with the next one of
   expect(other.workflowDraft()).toMatchObject({ id: 'bbbbbbbbbbb', headline: '', style: 'layout-dark' });
 });
 
-test('a save of the original brings no draft back from the next video, unless the creator has edited it', async () => {
+test('a save of the original brings no draft back from the next video, but the next choice does', async () => {
   const [one, other] = [await openWindow(), await openWindow()];
   const file = { id: 'a', kind: 'file', title: '원본', style: 'ticket', headline: 'A 제목' } as Project;
   const edited = { ...file, headline: '편집기의 제목' };
@@ -65,14 +65,13 @@ test('a save of the original brings no draft back from the next video, unless th
   tellOthers();
   await one.changeDraft({ headline: '새 제목' });
   tellOthers();
-  other.takeOverEdits({ ...file, poster: 'data:' });
-  expect(stored()).toMatchObject({ id: 'bbbbbbbbbbb', headline: '새 제목' });
   other.takeOverEdits(edited);
+  expect(stored()).toMatchObject({ id: 'bbbbbbbbbbb', headline: '새 제목' });
   await other.changeDraft({ caption: '자막' });
   expect(stored()).toMatchObject({ id: '', projectId: 'a', headline: '편집기의 제목', caption: '자막' });
 });
 
-test('a deleted original leaves nothing in the draft of any window', async () => {
+test('a deleted original leaves nothing in the draft of any window, and the next video as it is', async () => {
   const [one, other] = [await openWindow(), await openWindow()];
   const file = { id: 'a', kind: 'file', title: '원본', style: 'ticket' } as Project;
   await other.changeDraft({ id: 'bbbbbbbbbbb' });
@@ -86,6 +85,13 @@ test('a deleted original leaves nothing in the draft of any window', async () =>
   const nothing = { id: '', projectId: '', title: '', headline: '', style: 'ticket' };
   for (const draft of [stored(), one.workflowDraft()]) expect(draft).toMatchObject(nothing);
   expect(other.workflowDraft().id).toBe('bbbbbbbbbbb');
+
+  one.takeOverProject(file);
+  await other.changeDraft({ headline: 'B 제목' });
+  tellOthers();
+  one.forgetProject('a');
+  for (const draft of [stored(), one.workflowDraft()])
+    expect(draft).toMatchObject({ id: 'bbbbbbbbbbb', headline: 'B 제목' });
 });
 
 test('what a full store refuses stays in force, and is stored with the next change', async () => {

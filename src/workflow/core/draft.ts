@@ -33,10 +33,9 @@ export const chosenFields = (): DraftPatch => chosen ?? {};
 // To follow writes nothing: an idle window would bring back what the others have left.
 stored.follow(theirs => {
   if (isRefused) return;
-  if (!chosen) draft = theirs;
-  else if (!isOnVideoOf(draft, theirs)) draft = { ...theirs, ...videoFields(draft) };
+  const next = !chosen || isOnVideoOf(draft, theirs) ? theirs : { ...theirs, ...videoFields(draft) };
   // The launch of the editor would apply a link that is still being typed in another window.
-  else draft = { ...theirs, url: draft.id === theirs.id ? draft.url : theirs.url };
+  draft = { ...next, url: next.id === draft.id ? draft.url : next.url };
 });
 
 /** Hears of what another window has changed, once the draft has it. */
@@ -83,17 +82,20 @@ export function takeOverProject(project: Project): void {
   void changeDraft({ ...selectionOf(project), ...settingsOf(project) });
 }
 
-/** Takes over what the creator has changed in this window's editor, if that has the draft's original open. */
+/** Whether another window has gone on to the next video, so that this one's is no longer stored. */
+const isLeftBehind = () => !isRefused && !isOnVideoOf(draft, stored.read());
+
+/** Takes over what this window's editor has saved, if that has the draft's original open. */
 export function takeOverEdits(project: Project): void {
-  const edits = settingsOf(project);
-  // The editor saves by itself too, and must not bring the draft back from another window's next video.
-  const isEdited = JSON.stringify({ ...draft, ...edits }) !== JSON.stringify(draft);
-  if (isEdited && project.id === draft.projectId) void changeDraft(edits);
+  if (project.id !== draft.projectId) return;
+  // The project has the edits too, so they needn't bring the draft back from the next video.
+  if (isLeftBehind()) followOriginal(project);
+  else void changeDraft(settingsOf(project));
 }
 
 /**
- * Shows what another window has made of the draft's original. Without a file that it has deleted, and without a video of
- * the site, nothing is left that this window would stay with.
+ * Shows what has become of the draft's original, and stores nothing. Without a file that was deleted, and without a video
+ * of the site, nothing is left that this window would stay with.
  */
 export function followOriginal(original: Project | undefined): void {
   if (original) draft = { ...draft, ...settingsOf(original) };
@@ -105,7 +107,9 @@ export function followOriginal(original: Project | undefined): void {
 
 /** Lets go of a project that is being deleted, also where only another window's draft has it. */
 export function forgetProject(id: string): void {
-  if (id === draft.projectId) void changeDraft(withoutOriginal(draft));
+  const isOriginal = id === draft.projectId;
+  if (isOriginal && !isLeftBehind()) void changeDraft(withoutOriginal(draft));
   else if (id === stored.read().projectId) void stored.change(theirs => ({ ...theirs, ...withoutOriginal(theirs) }));
+  else if (isOriginal) followOriginal(undefined);
   if (originalPreview.addressOf(id)) originalPreview.clear();
 }

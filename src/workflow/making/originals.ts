@@ -23,11 +23,12 @@ function sourceOfDraft(): Partial<Project> {
   };
 }
 
-/** Shows step 4 with its new original. Whoever has opened a dialog since the press of `button` stays there. */
+/** Shows step 4 with its new original. Whoever has gone to another page or dialog since the press of `button` stays there. */
 function showConnected(host: WorkflowHost, button: HTMLElement): void {
-  const hasMovedOn = Array.from(document.querySelectorAll('dialog[open]')).some(dialog => !dialog.contains(button));
-  if (hasMovedOn) host.render();
-  else goFlowStep(host, 4);
+  const isOnPage = ['home', 'shorts-create'].includes(host.route());
+  const isInDialog = Array.from(document.querySelectorAll('dialog[open]')).some(dialog => !dialog.contains(button));
+  if (isOnPage && !isInDialog) goFlowStep(host, 4);
+  else host.render();
 }
 
 export async function connectPickedFile(host: WorkflowHost, button: HTMLElement): Promise<void> {
