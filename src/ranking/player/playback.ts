@@ -94,6 +94,7 @@ export async function playTimeline(playback: Playback, run: AbortController): Pr
       playback.onPaint(segment, time);
     },
   };
+  await recording?.start(() => stage.draw(first, localStart(first)));
   if (!record) sound.startMusic(position);
   for (const segment of segments) {
     // Loading and seeking stay out of the file.

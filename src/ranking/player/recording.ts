@@ -14,7 +14,7 @@ import type { RunSound } from './sound';
 export type RankingRenderResult = Pick<RenderResult, 'blob' | 'duration' | 'poster'>;
 
 /** What a recording adds to a run. The writer takes in a scene by itself, from the moment that its video plays. */
-export interface RankingRecording extends Pick<RecordingWriter, 'seconds' | 'resume' | 'pause'> {
+export interface RankingRecording extends Pick<RecordingWriter, 'seconds' | 'start' | 'resume' | 'pause'> {
   /** Puts what the canvas shows into the file. */
   requestFrame(): void;
   finish(): Promise<RankingRenderResult>;

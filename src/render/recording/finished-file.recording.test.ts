@@ -33,15 +33,19 @@ async function record(type: string, { hasSound = true, late = 0 } = {}) {
   const mix = { tracks, startMusic() {}, stopMusic() {} };
   const { signal } = new AbortController();
   const writer = createRecordingWriter(document.createElement('video'), recorder, mix, () => 0, signal);
+  const draw = (fillStyle: string) => {
+    Object.assign(surface ?? {}, { fillStyle });
+    surface?.fillRect(0, 0, canvas.width, canvas.height);
+    requestFrame();
+  };
   const show = async (fillStyle: string, until: number) => {
     writer.resume();
     while (writer.seconds() < until) {
-      Object.assign(surface ?? {}, { fillStyle });
-      surface?.fillRect(0, 0, canvas.width, canvas.height);
-      requestFrame();
+      draw(fillStyle);
       await pause(33);
     }
   };
+  await writer.start(() => draw('red'));
   await show('red', 1 + late);
   writer.pause(late ? 1 : undefined);
   await pause(700);
@@ -139,6 +143,7 @@ test('a recording that cannot be copied is kept as it came, and a player can sti
   expect(await finishFile(unreadable, WHOLE, 60, signal)).toBe(unreadable);
 
   const { raw } = await record('video/webm');
+  const { video = [] } = await packetsOf(raw);
   // The device has room for the recording, but not for its copy.
   const { slice } = Blob.prototype;
   const lost = Object.assign(new Blob(), { arrayBuffer: () => Promise.reject(new Error('NotReadableError')) });
@@ -149,10 +154,10 @@ test('a recording that cannot be copied is kept as it came, and a player can sti
 
   const player = await open(raw, 'loadedmetadata');
   expect(player.duration).toBe(Number.POSITIVE_INFINITY);
-  expect(await findLength(player)).toBeCloseTo(2, 0);
+  expect(await findLength(player)).toBeCloseTo(video.at(-1)?.time ?? 0, 0);
   expect(player.currentTime).toBe(0);
 
-  const unloaded = await open(raw);
+  const unloaded = await open(raw, 'loadedmetadata');
   const length = findLength(unloaded);
   unloaded.removeAttribute('src');
   unloaded.load();

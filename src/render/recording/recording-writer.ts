@@ -1,5 +1,5 @@
 import type { KeptSegment } from '../../model/ranges';
-import { followAbort, raceAbort } from '../../shared/abort';
+import { followAbort, raceAbort, pause as wait } from '../../shared/abort';
 import { playedSeconds } from '../../timeline/kept-time';
 import { fitsOneShort, LONGEST_SECONDS } from '../../timeline/times';
 import { finishFile } from './finished-file';
@@ -14,6 +14,11 @@ import { type FileRecorder, isFrameRequester } from './recording-recipe';
 export interface RecordingWriter {
   /** Seconds that the file lasts so far. */
   seconds(): number;
+  /**
+   * Starts the recorder, and settles when it has encoded the first picture, which `draw` hands it. A slow device takes a
+   * second for that and loses what else comes meanwhile. That time is left out of the file.
+   */
+  start(draw: () => void): Promise<void>;
   /** Records until `pause`, even while the player stands still. It starts no music. */
   resume(): void;
   /**
@@ -54,15 +59,24 @@ export function createRecordingWriter(
     recorded = now();
     resumedAt = undefined;
   };
-  const seconds = () => playedSeconds({ cuts: kept }, now());
+  const seconds = () => (kept.length ? playedSeconds({ cuts: kept }, now()) : 0);
+  const start = async (draw: () => void) => {
+    let hasBegun = false;
+    recorder.addEventListener('start', () => (hasBegun = true), { once: true });
+    resumedAt = performance.now();
+    file.start();
+    while (!hasBegun && now() < LONGEST_START) {
+      draw();
+      await raceAbort(signal, wait(100));
+    }
+  };
   const resume = () => {
     if (current) return;
-    // A slow device takes its time to start, and that is in the recording.
+    // The recorder may not have paused yet.
     resumedAt ??= performance.now();
     current = { start: now(), end: Number.POSITIVE_INFINITY };
     kept.push(current);
     if (recorder.state === 'paused') recorder.resume();
-    else if (recorder.state === 'inactive') file.start();
   };
   /** In Chrome, a pause that comes before the first picture is encoded counts as recorded: the recorder goes on until then. */
   const pauseRecorder = () => {
@@ -95,7 +109,7 @@ export function createRecordingWriter(
     // No sound and no frames come in any more: the file grows no longer while the encoder catches up.
     for (const track of mix.tracks) track.stop();
     player.pause();
-    // A source that never moved has started nothing.
+    // It may be stopped already, or not have been started.
     if (recorder.state === 'inactive') return;
     // Firefox repeats the last picture for as long as its track lives, and encodes all that it has before it stops.
     if (isFrameRequester(recorder.stream)) for (const track of recorder.stream.getTracks()) track.stop();
@@ -105,13 +119,17 @@ export function createRecordingWriter(
   };
   const finish = async (plannedSeconds: number) => {
     await stop();
-    const recording = file.file();
+    // What the start alone has recorded is no video.
+    const recording = kept.length ? file.file() : undefined;
     leaveOutSurplus(plannedSeconds, 0);
     const longest = fitsOneShort(plannedSeconds) ? LONGEST_SECONDS : Number.POSITIVE_INFINITY;
     return recording && finishFile(recording, kept, longest, signal);
   };
-  return { seconds, resume, pause, stop, finish };
+  return { seconds, start, resume, pause, stop, finish };
 }
+
+/** Seconds after which a recording begins in any case: while no sound comes, a recorder hands over nothing. */
+const LONGEST_START = 1.5;
 
 /** Milliseconds without new data after which an encoder has nothing left to do. */
 const QUIET = 400;

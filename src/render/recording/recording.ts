@@ -102,6 +102,7 @@ export async function recordTake(
   };
   let hasEnded = false;
   try {
+    await raceAbort(playing, writer.start(painter.drawFrame));
     hasEnded = await playCuts(take, painter, writer, playing, options.seekTimeout, onFrame);
   } catch (error) {
     if (controller.signal.aborted || !playing.aborted) throw error;
