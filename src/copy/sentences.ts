@@ -147,7 +147,7 @@ export function topicName(text: string, maxLength: number): string {
 /** The text when it names something and tells nothing. */
 function nameIn(text: string, maxLength: number): string {
   const words = compactTopicSnippet(text, maxLength);
-  return sentenceParts.test(words) || endsCasually(words) || question.test(text) ? '' : words;
+  return !words || sentenceParts.test(words) || endsCasually(words) || question.test(text) ? '' : words;
 }
 
 /** What the texts of a segment name, else what they act on, the best first. A particle can follow it. */

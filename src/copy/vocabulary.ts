@@ -90,10 +90,10 @@ const unlessTold = `(?!.*(?:(?:든지?|[아어여해워봐가나라사자와써�
 
 /** Matches a question, also one that was written down without its mark. "언제나", "뭔가" and "몇 번 해 보면" ask nothing. */
 export const question = new RegExp(
-  `\\?\\s*$|(?:[^니]까요|[습입합됩갑]니까|[있없었았했셨겠됐봤갔왔샀](?:나요|니)|[은인는]가요)${END}|(?:^|\\s)${unlessTold}(?:` +
+  `\\?\\s*$|(?:[^니]까요|[습입합됩갑]니까|[있없었았했셨겠됐봤갔왔샀](?:나요|니)|[은인는]가요)${END}|(?:^|\\s)(?:` +
     `${anyOf('어떻게, 어때, 무슨')}|왜(?![냐곡소])|뭔(?!가(?!요))|몇(?=\\s?\\S+(?:\\s\\S+)?$)|얼마(?!든|\\s?[전안없])|` +
     `어떤(?!\\s\\S+[은는]\\s)|어느(?!새|\\s?(?:날|정도|순간))|` +
-    `${anyOf('무엇, 뭐, 뭘, 누가, 누구, 어디, 언제')}(?!보다|\\S*(?:나|든|든지|선가)(?!\\S)))`,
+    `${anyOf('무엇, 뭐, 뭘, 누가, 누구, 어디, 언제')}(?!보다|\\S*(?:나|든|든지|선가)(?!\\S)))${unlessTold}`,
 );
 
 /** Matches a word that stands where the subject does, but names no thing. */
