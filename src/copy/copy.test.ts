@@ -166,6 +166,10 @@ test('a sentence that goes on keeps its verb, and one that asks or could be two 
       '언제나 와요',
       '파를 썹니다',
       '조심해야죠',
+      '강이 깁니다',
+      '짐을 옮깁니다',
+      '어제 샀어',
+      '잘 자랍니다',
     ],
     ...[
       '이게 뭐예요',
@@ -175,12 +179,12 @@ test('a sentence that goes on keeps its verb, and one that asks or could be two 
       '좋은가요',
       '안 될까요',
       '길을 걸어요',
-      '맛있어',
+      '밥 먹었니',
       '좋네요',
     ],
   ];
   expect(said.map(connectFirstClause).join()).toBe(
-    '놀랍고,새롭고,두껍고,배우고,곱고,만들고,끝나고,오래가고,있고,언제나 오고,파를 썰고,조심해야 하고,,,,,,,,,',
+    '놀랍고,새롭고,두껍고,배우고,곱고,만들고,끝나고,오래가고,있고,언제나 오고,파를 썰고,조심해야 하고,강이 길고,짐을 옮기고,어제 샀고,잘 자라고,,,,,,,,,',
   );
 });
 
@@ -191,10 +195,11 @@ test('a sentence with a word like "몇" or "어떤" is joined unless it asks', (
     '언제 먹어도 맛있어요',
     '왜 좋은지 알겠습니다',
     '뭔가 달라졌어요',
+    '어디를 가도 많아요',
   ];
   const asks = ['몇 번 먹어요', '어떤 맛이에요', '언제 먹어요', '왜 좋아요', '이게 뭔가요', '소금을 더 넣을까요'];
   expect([...tells, ...asks].map(connectFirstClause).join()).toBe(
-    '몇 번 하면 금방 늘고,어떤 분들은 얼리고,언제 먹어도 맛있고,왜 좋은지 알겠고,뭔가 달라졌고,,,,,,',
+    '몇 번 하면 금방 늘고,어떤 분들은 얼리고,언제 먹어도 맛있고,왜 좋은지 알겠고,뭔가 달라졌고,어디를 가도 많고,,,,,,',
   );
 });
 

@@ -45,15 +45,13 @@ const POLITE_ENDINGS: [ending: RegExp, polite: string][] = [
   [/예쁘고요$/, '예뻐요'],
 ];
 
-/** How verbs end, and before "고": "걸려요" is "걸리고". An underscore stands for the start of a word. */
+/** How verbs end before "요", and before "고": "걸려요" is "걸리고". */
 const VERB_ENDINGS = (
-  '려요 리, 져요 지, 여요 이, 겨요 기, 쳐요 치, 셔요 시, 며요 미, 도와요 돕, _고와요 곱, 와요 오, 봐요 보, 줘요 주, 뻐요 쁘, 빠요 쁘, ' +
-  '아파요 아프, 고파요 고프, 슬퍼요 슬프, 커요 크, 써요 쓰, 잠가요 잠그, 담가요 담그, 실어요 싣, 깨달아요 깨닫, 듭니다 들, _압니다 알, ' +
-  '_깁니다 길, _멉니다 멀, _놉니다 놀, _엽니다 열, _웁니다 울, _밉니다 밀, _붑니다 불, _돕니다 돌, _빕니다 빌, _썹니다 썰, _넙니다 널, ' +
-  '_텁니다 털, _덥니다 덜, _빱니다 빨, _늡니다 늘, _맙니다 말'
+  '려 리, 져 지, 여 이, 겨 기, 쳐 치, 셔 시, 며 미, 도와 돕, 와 오, 봐 보, 줘 주, 뻐 쁘, 빠 쁘, 아파 아프, 고파 고프, 슬퍼 슬프, 커 크, ' +
+  '써 쓰, 잠가 잠그, 담가 담그, 실어 싣, 깨달아 깨닫'
 )
   .split(', ')
-  .map(pair => pair.replace('_', '(?<![가-힣])').split(' '));
+  .map(pair => pair.split(' '));
 
 const LINKED_ENDINGS: [ending: RegExp, linked: string][] = [
   [/야죠$/, '야 하고'],
@@ -67,12 +65,16 @@ const LINKED_ENDINGS: [ending: RegExp, linked: string][] = [
   // "맛있나요" and "좋은가요" ask, and end like the verbs "끝나요" and "나가요".
   [/(?<=(?<![가-힣])지?|[살달솟]아|나타|[어러떠끝만빛화신겁각증새장])나요$/, '나고'],
   [/(?<=(?<![가-힣])|[라려어아나져서래러])가요$/, '가고'],
-  ...VERB_ENDINGS.map(([spoken, stem]): [RegExp, string] => [new RegExp(`${spoken}$`), `${stem}고`]),
+  [/(?<![가-힣])고와요$/, '곱고'],
+  ...VERB_ENDINGS.map(([spoken, stem]): [RegExp, string] => [new RegExp(`${spoken}요$`), `${stem}고`]),
 ];
 
 /** Matches what two verbs have in common: "걸어요" is "걸고" of a picture and "걷고" of a walk. A guess as "오나 봐요" has no "고". */
 const ambiguousEnd =
-  /(?:[을를]\s들어|(?<![가-힣])(?:걸어|물어|세)|[나가]\s?봐)요$|(?:(?<![가-힣])[삽팝풉]|[을를]\s겁|[답랍])니다$/;
+  /(?:[을를]\s들어|(?<![가-힣])(?:걸어|물어|세)|[나가]\s?봐)요$|(?:(?<![가-힣])[삽팝풉]|[을를]\s겁|답|(?<![자바놀])랍)니다$/;
+
+/** Matches "압니다", which is "알고", and not "남깁니다", which is "남기고". */
+const verbInL = /(?:듭|(?<![가-힣])[압깁멉놉엽웁밉붑돕빕썹넙텁덥빱늡맙])니다$/;
 
 /** What stands before "워요" in verbs like "배우다". All others are like "춥다". */
 const verbsInU = '배채키지깨때피치싸외세태비재끼메데에띄씌새틔';
@@ -108,6 +110,11 @@ function withoutOpening(text: string, opening: RegExp): string {
 
 /** The final consonant of a syllable: 0 for none. */
 const finalOf = (syllable: string): number => (syllable.charCodeAt(0) - 0xac00) % 28;
+const [RIEUL, BIEUP, BIEUP_SIOT, SSANG_SIOT] = [8, 17, 18, 20];
+
+/** Whether the last word is a verb like "샀어" or "없지". No noun has such a syllable before its last one. */
+const endsCasually = (text: string): boolean =>
+  /[어네니지]$/.test(text) && [BIEUP_SIOT, SSANG_SIOT].includes(finalOf(text.slice(-2)));
 
 function politeStem(stem: string): string {
   if (stem.endsWith('거야')) return stem.replace(/야$/, '예요');
@@ -129,7 +136,7 @@ export function compactTopicSnippet(text: string, maxLength = 22): string {
 
 /** Matches a text that holds or ends with a particle or a verb. A last word behind an adverb is one: "소금 좀 넣어". */
 const sentenceParts =
-  /,|[가-힣](?:[은는이가을를도에고면게]|에서|으로)\s|(?:[요다죠까고며은는을를에거것봐줘]|에서|으로|부터|까지|처럼|보다|때문|정도|[있없었았했겠갔왔됐봤샀썼났잤줬졌렸셨쳤켰][어네니지]|[좋많같]아|좋네|구나|시오|[을볼할갈살]래)$|(?:^|\s)(?:너무|진짜|정말|되게|잘|안|못|꼭|빨리|그냥|좀|벌써|아직)\s\S+$/;
+  /,|[가-힣](?:[은는이가을를도에고면게]|에서|으로)\s|(?:[요다죠까고며은는을를에거것봐줘]|에서|으로|부터|까지|처럼|보다|때문|정도|[좋많같]아|좋네|구나|시오|[을볼할갈살]래)$|(?:^|\s)(?:너무|진짜|정말|되게|잘|안|못|꼭|빨리|그냥|좀|벌써|아직)\s\S+$/;
 
 /** What can stand before "핵심 포인트": the text when it names something, as "가벼운 가방" does, else what it speaks of. Can be empty. */
 export function topicName(text: string, maxLength: number): string {
@@ -140,7 +147,7 @@ export function topicName(text: string, maxLength: number): string {
 /** The text when it names something and tells nothing. */
 function nameIn(text: string, maxLength: number): string {
   const words = compactTopicSnippet(text, maxLength);
-  return sentenceParts.test(words) || question.test(text) ? '' : words;
+  return !words || sentenceParts.test(words) || endsCasually(words) || question.test(text) ? '' : words;
 }
 
 /** What the texts of a segment name, else what they act on, the best first. A particle can follow it. */
@@ -190,21 +197,19 @@ export function connectFirstClause(text: string): string {
   if (question.test(sentence) || ambiguousEnd.test(sentence)) return '';
   const linked = replaceEndings(sentence, LINKED_ENDINGS);
   if (linked !== sentence) return linked;
-  const [, start = '', last = '', ending = ''] = /^(.*)([가-힣])(니다|[어아워]요)$/.exec(sentence) ?? [];
-  const stem = last && stemOf(last, ending);
-  return stem ? `${start}${stem}고` : nameIn(sentence, 24);
+  const stem = endsCasually(sentence) ? sentence.slice(0, -1) : stemOf(sentence);
+  return stem ? `${stem}고` : nameIn(sentence, 24);
 }
 
-/** The final consonant ㅂ. */
-const BIEUP = 17;
-
-/** The last syllable of a verb before "고", by the one before its spoken ending; empty when it can't be told. */
-function stemOf(syllable: string, ending: string): string {
-  const final = finalOf(syllable);
-  const withFinal = (other: number) => String.fromCharCode(syllable.charCodeAt(0) - final + other);
-  if (ending === '니다') return final === BIEUP ? withFinal(0) : '';
-  if (ending === '워요') return final || verbsInU.includes(syllable) ? `${syllable}우` : withFinal(BIEUP);
-  return final ? syllable : '';
+/** A sentence as it stands before "고", told by the last syllable of its verb; empty when that isn't enough. */
+function stemOf(sentence: string): string {
+  const [, start = '', last = '', ending] = /^(.*)([가-힣])(니다|[어아워]요)$/.exec(sentence) ?? [];
+  if (!last) return '';
+  const final = finalOf(last);
+  const withFinal = (other: number) => start + String.fromCharCode(last.charCodeAt(0) - final + other);
+  if (ending === '니다') return final === BIEUP ? withFinal(verbInL.test(sentence) ? RIEUL : 0) : '';
+  if (ending === '워요') return final || verbsInU.includes(last) ? `${start}${last}우` : withFinal(BIEUP);
+  return final ? start + last : '';
 }
 
 /** Whether a text says something of its own: no greeting, no outro, no teaser, no half sentence. */

@@ -21,14 +21,11 @@ const friendly =
 /** Stands before a clause, also in the middle of a sentence. */
 const clauseStart = '^|[.!?,;:…–—"“(\\n]\\s*|\\b(?:please|just|and|but|so|or|then)\\s+';
 
-/** The same in Korean: "서두르지 말고" is "take your time". */
-const friendlyKorean =
-  '걱정하|염려하|잊|잊어버리|놓치|망설이|주저하|고민하|포기하|멈추|쉬|참|그러|버리|남기|있|서두르|긴장하|당황하|겁먹|무서워하|무리하|미루|울|신경 쓰|부담 갖|(?:혼자|[가-힣]만)\\s\\S+';
 /** The same in Japanese: "無理しないでね" is "take care". */
 const friendlyJapanese = '心配し|気にし|遠慮し|無理し|忘れ|諦め|迷わ|悩ま|焦ら|慌て|緊張し|見逃さ|泣か|怖がら|ためらわ';
 /** What must be, since it can't be otherwise: "가지 않으면 안 돼요", "안 가면 안 돼요", "잊으면 안 돼요". */
 const musts =
-  '않으|없으|아니|모르|늦으|빠지|놓치|잊으|잊어버리|포기하|모자라|부족하|실수하|잘못하|틀리|고프|아프|다치|지치|(?:^|\\s)[안못]\\s?\\S+';
+  '않으|없으|아니|모르|늦으|빠지|놓치|잊으|잊어버리|포기하|모자라|부족하|실수하|잘못하|틀리|고프|아프|다치|지치|방심하|잠들|죽으|(?:^|\\s)(?:지|[안못]\\s?\\S+)';
 /** Stands after what a question would only ask for: "먹으면 안 돼요?" is "may I eat it?". */
 const noQuestion = '(?![^.!。！\\n]*[?？])';
 
@@ -41,6 +38,8 @@ interface Prohibitions {
   forbids: RegExp;
   /** What else a translation says no with. */
   denies: RegExp;
+  /** Matches a translation that asks for two things. */
+  joins: RegExp;
 }
 
 const prohibitions: Readonly<Record<TranslationTarget, Prohibitions>> = {
@@ -49,12 +48,14 @@ const prohibitions: Readonly<Record<TranslationTarget, Prohibitions>> = {
     orders: /지\s*(?:마세요|마십시오|(?:마라고?|마요)(?![가-힣]))|(?:^|[^까])지\s*말[아라]/,
     warns: [
       /(?:^|[^까])지\s*마(?:시오)?(?![가-힣])|않도록/,
-      new RegExp(`(?<!까|${friendlyKorean})지\\s*말(?:고|자|\\s*것)(?![가-힣])`),
-      new RegExp(`(?:(?<!${musts})면|서는|선)\\s*안\\s*(?:돼요?|됩니다|된다|되고|되거든요)(?![가-힣])${noQuestion}`),
+      /[^까]지\s*말(?:자|\s*것)(?![가-힣])/,
+      new RegExp(`(?:(?<!${musts})면|서는|선)\\s*안\\s*(?:돼요?|됩니다|된다|되거든요)(?![가-힣])${noQuestion}`),
       /금지(?:입니다|예요|합니다|됩니다|(?:돼|되어) 있\S+)?(?:[.!]|$)/,
     ],
     forbids: /지\s*[마말]|금지|면\s*안|안\s*됩니다|(?:^|\s)마(?:세요|십시오)/,
-    denies: /지\s*않|않도록|(?:^|\s)(?:[안못]\s|마(?![가-힣]))|안[됩돼]|지\s*못|수\s*없|불가|금물|피하|삼가|대신/,
+    denies:
+      /지\s*않|않도록|(?:^|\s)(?:[안못]\s|마(?![가-힣]))|안[됩돼]|지\s*못|수\s*없|불[가법]|금물|피하|삼가|대신|위험|조심|주의|반칙|없이|빼/,
+    joins: /고\s/,
   },
   en: {
     orders: new RegExp(`^(?:please\\s+)?(?:do\\s+not|don't|never)${isCommand}`, 'i'),
@@ -66,13 +67,14 @@ const prohibitions: Readonly<Record<TranslationTarget, Prohibitions>> = {
       ),
       // "He must not know" and "you shouldn't have" forbid nothing.
       new RegExp(
-        `\\b(?:must|you\\s+should)(?:\\s+not|\\s+never|n['’]t)(?!\\s+(?:have|want|care|feel|${friendly})(?!\\w))${noQuestion}`,
+        `\\b(?:must|you\\s+should)(?:\\s+not|\\s+never|n['’]t)(?!\\s+(?:be|have|want|care|feel|skip|ignore|${friendly})(?!\\w))${noQuestion}`,
         'i',
       ),
     ],
     forbids: /do\s+not|don't|must\s+not|never|forbidden|prohibited|no worries|no need/i,
     denies:
-      /\b(?:not?|cannot|without|avoid\w*|prevent\w*|refrain|stop|hands off|instead of|in place of|rather than|leave \w+ alone|keep (?:\w+ )?(?:out|off|away|from)|off[- ]limits|banned|skip|watch out|beware)\b|n['’]t\b/i,
+      /\b(?:not?|cannot|without|avoid\w*|prevent\w*|refrain|stop|hands off|instead of|in place of|rather than|leave \w+ alone|keep (?:\w+ )?(?:out|off|away|from)|off[- ]limits|ban|banned|illegal|against|dangerous|foul|only|watch (?:out|your)|beware)\b|n['’]t\b/i,
+    joins: /\b(?:and|then)\b/i,
   },
   ja: {
     // "食べなくてはいけません" says that somebody must.
@@ -90,11 +92,16 @@ const prohibitions: Readonly<Record<TranslationTarget, Prohibitions>> = {
     forbids: /ないで|てはいけ|禁止|するな|与えるな|やるな|しないこと|(?:忘れ|心配|見逃し)なく|ないよう/,
     // "食べずに" says no; "必ず", "まず" and "はず" don't.
     denies:
-      /ない|(?:では|じゃ)なく|なかった|ません(?!か)|代わり|ずに|(?<![必まは])ず(?![ぁ-ん])|避け|防|控え|遠慮|やめ|だめ|ダメ|駄目|[るうくすつぶむぐ]な(?![ぁ-ん])/,
+      /ない|(?:では|じゃ)なく|なかった|ません(?!か)|代わり|ずに|(?<![必まは])ず(?![ぁ-ん])|避け|防|控え|遠慮|やめ|だめ|ダメ|駄目|禁|違法|危険|反則|注意|お断り|[るうくすつぶむぐ]な(?![ぁ-ん])/,
+    // Not in "取っておいてください" or "食べてみてください".
+    joins: /(?:て|[んい]で)(?!くだ|ね|よ|み|お[いき]|[。！!\s]|$)/,
   },
 };
 
 const languages = Object.values(prohibitions);
+
+/** "열지 말고 기다리세요" is as well "wait", but not "open it and wait". "고민하지 말고" is "subscribe and like", too. */
+const instead = /(?<!까|걱정하|고민하|망설이|주저하|포기하|서두르|놓치|잊|참)지\s*말고(?![가-힣])|면\s*안\s*되고/;
 
 /** Whether a translation of an outright "don't" still forbids. */
 export function keepsProhibition(source: string, text: string, target: TranslationTarget): boolean {
@@ -104,11 +111,11 @@ export function keepsProhibition(source: string, text: string, target: Translati
 /** Whether a translation keeps every "don't", also one inside a sentence, a casual one, and a "so that it doesn't". */
 export function keepsWarning(source: string, text: string, target: TranslationTarget): boolean {
   if (!keepsProhibition(source, text, target)) return false;
-  const { forbids, denies } = prohibitions[target];
+  const { forbids, denies, joins } = prohibitions[target];
+  if (forbids.test(text) || denies.test(text)) return true;
   return (
-    !languages.some(({ warns }) => warns.some(warning => warning.test(source))) ||
-    forbids.test(text) ||
-    denies.test(text)
+    !languages.some(({ warns }) => warns.some(warning => warning.test(source))) &&
+    !(instead.test(source) && joins.test(text))
   );
 }
 
