@@ -1,7 +1,7 @@
 import { partOf } from '../../shared/html';
 import { writeSettingText } from '../../shared/settings';
 import { isTextFieldElement } from '../../shared/text-field';
-import { givenTexts } from '../model/copy-data';
+import { givenTexts, linkedTitle } from '../model/copy-data';
 import {
   createRankingHistory,
   moveRankingHistory,
@@ -61,7 +61,8 @@ export function selectRank(studio: Studio, rank: number): void {
 
 /** Takes the attached file from a row. Its link and its texts stay, with what is known of where they came from. */
 export function clearRowVideo(row: RankingRow): void {
-  Object.assign(row, { given: givenTexts(row), sourceId: '', sourceName: '', duration: 0, start: 0, end: 0 });
+  const given = { ...givenTexts(row), ofFile: !linkedTitle(row) };
+  Object.assign(row, { given, sourceId: '', sourceName: '', duration: 0, start: 0, end: 0 });
 }
 
 /** A patch leaves a field alone while it is typed in, and some phones keep the focus there over a tap on a button. */

@@ -102,7 +102,8 @@ const isChosenFile = ({ sourceId, youtubeUrl }: RankingRow) =>
 /** The title of the video that a row links to, which holds for whatever file is chosen; nothing when a file has given it. */
 export function linkedTitle(row: RankingRow): string {
   const title = row.originalLabel ?? row.label;
-  const isOfFile = isChosenFile(row) && title === cutText(nameOfFile(row.sourceName), LONGEST_LABEL);
+  const isOfFile =
+    row.given?.ofFile || (isChosenFile(row) && title === cutText(nameOfFile(row.sourceName), LONGEST_LABEL));
   return row.youtubeUrl && isTelling(title) && !isOfFile ? title : '';
 }
 

@@ -49,7 +49,12 @@ export interface RankingRow extends RankingRowSource, TextTreatment {
   /** The note that the first AI copy found. */
   originalNote?: string;
   /** The texts that the studio itself has given the row: read them through `givenTexts`. */
-  given?: { label?: string; note?: string };
+  given?: {
+    label?: string;
+    note?: string;
+    /** The label names a file that was taken from the row, and not the video that the row links to. */
+    ofFile?: boolean;
+  };
   /** Where the lower line came from. */
   captionOrigin?: 'ai-description' | 'manual-description' | 'manual-editor' | 'phone-speech' | 'speech-unrecognized';
   spokenCues?: SubtitleCue[];

@@ -55,11 +55,15 @@ test.each<[string, Partial<RankingRow>, string[], string, string]>([
     '첫눈을 본 강아지',
     '',
   ],
-  ['no title beside a link', { youtubeUrl: linked.youtubeUrl, label: '' }, ['바다', '산'], '산', ''],
+  ['no title beside a link', { youtubeUrl: linked.youtubeUrl, label: '' }, ['바다', '산', '', '강'], '강', ''],
 ])('another file comes to a scene with %s', async (_, fields, names, label, note) => {
   const studio = await openStudio(rankingOf([{ sourceId: '', ...fields }]));
   const clip = await loadClip('red');
   for (const name of names) {
+    if (!name) {
+      studio.press('disconnect');
+      continue;
+    }
     chooseFile(studio.find('.rank-file'), new File([clip], `${name}.mp4`, { type: 'video/mp4' }));
     await expect.poll(() => studio.text('.rank-original')).toContain(`${name}.mp4`);
   }
