@@ -80,10 +80,11 @@ export function durableRecords(key: string): DurableRecords {
         transaction.store.put({ ...change, key, stamp: Math.max(Date.now(), latest + 1) }).catch(() => undefined);
         // The browser takes back what a closed page has not committed itself.
         transaction.commit();
+        // Whoever hears of it sooner reads the records without it, and nobody tells them again.
+        otherWindows.postMessage(undefined);
         await transaction.done;
       };
       put().catch(() => undefined);
-      otherWindows.postMessage(undefined);
     },
     find: async id => (await open()).get('copies', [key, id]),
     follow(listener) {

@@ -86,9 +86,12 @@ export function changeProjects(changes: ProjectChange[]): void {
 /** The latest exchange with the records. Each waits for the one before. */
 let exchanging = Promise.resolve();
 
-/** Stores what this window has changed, and takes over what others have. The first exchange begins with the stored list. */
-function exchange(begin?: typeof takeAlong): Promise<void> {
-  exchanging = exchanging.catch(() => undefined).then(() => exchangeNow(begin));
+/** The stored list hasn't been brought together with the records yet. The first exchange that succeeds does it. */
+let isStarting = false;
+
+/** Stores what this window has changed, and takes over what others have. */
+function exchange(): Promise<void> {
+  exchanging = exchanging.catch(() => undefined).then(exchangeInTurn);
   // Only a caller that waits has somebody to tell.
   exchanging.catch(() => undefined);
   return exchanging;
@@ -97,28 +100,38 @@ function exchange(begin?: typeof takeAlong): Promise<void> {
 /** Settles when the last save or deletion would outlive a crash. Whatever confirms one to the creator waits for this. */
 export const projectsKept = (): Promise<void> => exchanging;
 
-async function exchangeNow(begin?: typeof takeAlong): Promise<void> {
+const isDeletion = ({ text }: RecordChange) => text === undefined;
+
+async function exchangeInTurn(): Promise<void> {
+  // Deletions go first: they make the room that a save may lack, and mustn't fail with it.
+  if ([...unsaved.values()].some(isDeletion)) await exchangeNow(isDeletion);
+  await exchangeNow(() => true);
+}
+
+async function exchangeNow(isDue: (change: RecordChange) => boolean): Promise<void> {
+  const isFirst = isStarting;
   const hasWritten = unsaved.size > 0;
   let heard: ProjectChange[] = [];
   let own: RecordChange[] = [];
   const answer = (news: StoredRecord[]) => {
     const changes = news.filter(({ id }) => id).map(({ id, text }) => ({ id, project: projectInRecord(text) }));
-    begin?.(news, changes);
+    if (isFirst) takeAlong(news, changes);
     for (const { id, text } of news) {
       // Whoever deletes a project doesn't expect it back, and its video is gone.
       if (!text && unsaved.get(id)?.text) unsaved.delete(id);
     }
     heard = changes.filter(({ id }) => !unsaved.has(id));
     state.projects = withChanges(state.projects, heard);
-    own = [...unsaved.values()];
+    own = [...unsaved.values()].filter(isDue);
     return own;
   };
-  await records.exchange(answer, { everything: Boolean(begin) });
+  await records.exchange(answer, { everything: isFirst });
+  if (isFirst) isStarting = false;
   for (const change of own) if (unsaved.get(change.id) === change) unsaved.delete(change.id);
 
-  if ((begin || hasWritten) && heard.length) completeList();
+  if ((isFirst || hasWritten) && heard.length) completeList();
   const original = heard.find(({ id }) => id === workflowDraft().projectId);
-  if (original && !begin) followOriginal(original.project);
+  if (original && !isFirst) followOriginal(original.project);
   if (heard.length) paint();
 }
 
@@ -179,7 +192,10 @@ export async function whileDeleting(ids: string[], work: () => Promise<unknown>)
   const deleted = state.projects.filter(({ id }) => ids.includes(id));
   changeProjects(ids.map(id => ({ id })));
   try {
-    await projectsKept();
+    await projectsKept().catch(error => {
+      // A save that finds no room keeps no deletion from making some.
+      if (ids.some(id => unsaved.has(id))) throw error;
+    });
     await work();
   } catch (error) {
     changeProjects(deleted.map(project => ({ id: project.id, project })));
@@ -195,7 +211,14 @@ export async function restoreProjects(): Promise<void> {
   for (const unread of [damaged, readSettingText(OLD_DAMAGED_KEY)]) if (unread) await setAside(STORAGE_KEY, unread);
   removeSetting(OLD_DAMAGED_KEY);
   records.follow(exchange);
-  await exchange(takeAlong);
+  isStarting = true;
+  await exchange();
+}
+
+/** The project as any window has saved it last, also one that was closed a moment ago. */
+export async function latestProject(id: string): Promise<Project | undefined> {
+  await exchange().catch(() => undefined);
+  return state.projects.find(project => project.id === id);
 }
 
 /**

@@ -143,6 +143,41 @@ test.each([
   expect(await Promise.all(['first', 'second'].map(hasVideo))).toEqual([true, true]);
 });
 
+test('a project whose edit finds no room keeps no other one from being deleted', async () => {
+  for (const title of ['large', 'old']) await saveProjectWithVideo(named(title), film);
+  const { put } = IDBObjectStore.prototype;
+  const full = vi.spyOn(IDBObjectStore.prototype, 'put').mockImplementation(function (
+    this: IDBObjectStore,
+    value,
+    key,
+  ) {
+    if (value.id === 'large') throw new DOMException('full', 'QuotaExceededError');
+    return put.call(this, value, key);
+  });
+  saveProject({ ...named('large'), title: 'larger' });
+  await expect(projectsKept()).rejects.toThrow('기기 저장 공간이 부족');
+  await removeProject('old');
+  full.mockRestore();
+  expect(await hasVideo('old')).toBe(false);
+  await start();
+  expect(titles()).toEqual(['larger']);
+});
+
+test('a start that finds no database is made up for with the next save', async () => {
+  saveProject(named('edited'));
+  await projectsKept();
+  const newer = saved('edited', Date.now() + 1000, 'edited again');
+  localStorage.setItem(STORAGE_KEY, JSON.stringify([newer]));
+  const refusing = vi.spyOn(IDBDatabase.prototype, 'transaction').mockImplementation(() => {
+    throw new DOMException('refused', 'UnknownError');
+  });
+  await expect(start()).rejects.toThrow();
+  refusing.mockRestore();
+  saveProject(named('next'));
+  await projectsKept();
+  expect((await otherWindow.find('edited'))?.text).toContain('edited again');
+});
+
 test('a video without a project goes at the start, unless a window is storing it', async () => {
   await saveProjectWithVideo(named('owned'), film);
   for (const id of ['left', 'coming']) await videoStore('put', id, film);

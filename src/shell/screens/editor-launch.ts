@@ -12,6 +12,7 @@ import { closeSheet, sheet } from '../frame/sheet';
 import { state } from '../frame/state';
 import { toast } from '../frame/toast';
 import { newProject } from '../projects/new-project';
+import { latestProject } from '../projects/project-list';
 import { videoStore } from '../projects/video-store';
 
 let isLaunching = false;
@@ -86,7 +87,7 @@ async function readSource({ id }: Project): Promise<Blob> {
 
 /** Opens the editor on a project of the list. One that has been deleted meanwhile opens nothing. */
 export async function openProject(id: string, initialTab?: EditorTab): Promise<void> {
-  const project = state.projects.find(entry => entry.id === id);
+  const project = await latestProject(id);
   if (project) await launchEditor(project, { initialTab });
 }
 
