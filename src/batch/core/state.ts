@@ -3,6 +3,7 @@ import { outputLanguage, sourceLanguage } from '../../language/language-policy';
 import type { BatchClip, BatchOutput, BatchSession, BatchSettings } from '../../model/batch-job';
 import type { ShortsBatchRequest } from '../../model/batch-maker';
 import { captionPreset } from '../../model/caption-presets';
+import { exportIdOf } from '../../model/export-media';
 import type { PlanningProgress } from '../../model/planning';
 import type { OriginalSourceAccess } from '../../model/sources';
 import type { SourceLanguage } from '../../model/transcript';
@@ -49,6 +50,8 @@ export interface PanelState extends PanelCalls {
   connectedAt: number;
   /** The finished files of the job by clip, each with its object address. */
   readonly outputs: Map<string, { output: BatchOutput; address: string }>;
+  /** The ids of saved files that have been deleted from the device since. */
+  readonly deletedFiles: Set<string>;
   /** What the creator has chosen in the plan form and not sent yet. */
   choices: Partial<Record<'count' | 'style' | 'language', string>>;
 
@@ -92,6 +95,10 @@ export const isClosed = ({ closing }: PanelState): boolean => closing.aborted;
 export function findClip({ batch }: PanelState, clipId: string): BatchClip | undefined {
   return batch?.clips.find(({ id }) => id === clipId);
 }
+
+/** Whether the file of a saved clip has been deleted. It stays away until the creator saves the clip again. */
+export const isFileDeleted = ({ deletedFiles }: PanelState, { savedMedia }: BatchClip): boolean =>
+  deletedFiles.has(exportIdOf(savedMedia) ?? '');
 
 /** The job, for work that began with one and holds the lock. */
 export function jobOf({ batch }: PanelState): BatchSession {

@@ -2,9 +2,18 @@ import { saveOutput } from '../../bridge/output';
 import { type BatchClip, sameBatchSettings } from '../../model/batch-job';
 import { editorRenderKey } from '../../model/render-key';
 import { CodedError } from '../../shared/coded-error';
-import { changeJob, noteJob } from '../core/current-job';
+import { changeClip, changeJob, noteJob } from '../core/current-job';
 import { whileLocked } from '../core/panel-lock';
-import { findClip, isClosed, jobOf, locked, type PanelState, type PlanSettings, planSettings } from '../core/state';
+import {
+  findClip,
+  isClosed,
+  isFileDeleted,
+  jobOf,
+  locked,
+  type PanelState,
+  type PlanSettings,
+  planSettings,
+} from '../core/state';
 import { batchSaveNeedsRecording, saveBatchClip } from '../job/batch-saving';
 import { withFailure } from '../job/production-messages';
 import { plan, wantedLook } from './planning';
@@ -107,7 +116,7 @@ export async function saveOne(state: PanelState, clipId: string): Promise<boolea
     try {
       const { saved, error } = await saveBatchClip({
         batchId,
-        clip,
+        clip: isFileDeleted(state, clip) ? await changeClip(batchId, clipId, withoutFile) : clip,
         output,
         persist: change => changeJob(batchId, change),
         note: change => noteJob(batchId, change),
@@ -120,3 +129,9 @@ export async function saveOne(state: PanelState, clipId: string): Promise<boolea
     }
   });
 }
+
+/** The clip as one to be saved. It gets a new request, since that of the deleted file has been answered. */
+const withoutFile = (clip: BatchClip): BatchClip => ({
+  ...clip,
+  ...{ savedExport: false, savedMedia: null, savedMessage: '', exportRequestId: crypto.randomUUID() },
+});

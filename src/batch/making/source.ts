@@ -1,9 +1,11 @@
 import { MAX_SOURCE_BYTES, MAX_SOURCE_SECONDS } from '../../bridge/media-limits';
+import { isVideoSaved } from '../../bridge/output';
 import { openOriginalPicker, storedOriginalChoices } from '../../dialogs/original-picker';
 import { hasDisplayTranslation } from '../../language/display-projection';
 import type { BatchClip, BatchSession } from '../../model/batch-job';
 import type { ShortsBatchRequest } from '../../model/batch-maker';
 import { newEditingPlanContext } from '../../model/editing-plan';
+import { exportIdOf } from '../../model/export-media';
 import type { EditingFields } from '../../model/ranges';
 import { editorRenderKey } from '../../model/render-key';
 import type { CachedTranscripts } from '../../model/transcript';
@@ -182,8 +184,18 @@ export function selectBatch(state: PanelState, batchId: string): Promise<void> {
     state.context.cachedTranscripts = {};
     const lostIds = batch.clips.map(({ id }) => id).filter(id => !state.outputs.has(id));
     await noteJob(batchId, stored => resetInterruptedBatch(stored, lostIds));
+    void noticeDeletions(state);
     if (!source) throw new Error(SOURCE_MISSING);
   });
+}
+
+/** Finds out which saved files of the job are no longer on the device. Where nobody can tell, a file counts as there. */
+export async function noticeDeletions(state: PanelState): Promise<void> {
+  for (const { savedMedia } of state.batch?.clips ?? []) {
+    const id = exportIdOf(savedMedia);
+    if (id && !(await isVideoSaved(id).catch(() => true))) state.deletedFiles.add(id);
+  }
+  state.render();
 }
 
 /** Deletes the selected job and leaves the panel empty. */

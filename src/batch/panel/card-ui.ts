@@ -8,7 +8,7 @@ import { formatDuration } from '../../shared/durations';
 import { html, type Markup } from '../../shared/html';
 import { icon } from '../../shared/icons';
 import { keptSeconds } from '../../timeline/kept-time';
-import { jobOf, locked, type PanelState } from '../core/state';
+import { isFileDeleted, jobOf, locked, type PanelState } from '../core/state';
 import { batchSaveNeedsRecording } from '../job/batch-saving';
 import { batchFileStatusText, MAKE_EDIT, planningNoteText, productionFailureMessage } from '../job/production-messages';
 import { fieldsMarkup, type Off } from './fields-ui';
@@ -32,7 +32,7 @@ export function cardMarkup(state: PanelState, clip: BatchClip, index: number, so
   const { id, status } = clip;
   const batch = jobOf(state);
   const reason = reasonOf(batch, clip);
-  const fileStatus = batchFileStatusText(clip, batch, batchSaveNeedsRecording(batch.id));
+  const fileStatus = !isFileDeleted(state, clip) && batchFileStatusText(clip, batch, batchSaveNeedsRecording(batch.id));
   const number = index + 1;
   const off: Off = locked(state) && 'disabled';
   const output = status === 'done' ? state.outputs.get(id)?.output : undefined;
@@ -94,10 +94,11 @@ function toolsMarkup(clip: BatchClip, number: number, output: BatchOutput | unde
 }
 
 function actionsMarkup(state: PanelState, clip: BatchClip, output: BatchOutput | undefined, off: Off): Markup {
-  const { id, status, savedExport, savedMessage, dubbing } = clip;
+  const { id, status, savedMessage, dubbing } = clip;
   const isSaving = state.savingId === id;
-  const isToSave = isSaving || !savedExport || batchSaveNeedsRecording(state.batch?.id ?? '');
-  const saveLabel = savedExport ? '기록 저장 다시 시도' : '저장하기';
+  const isSaved = clip.savedExport && !isFileDeleted(state, clip);
+  const isToSave = isSaving || !isSaved || batchSaveNeedsRecording(state.batch?.id ?? '');
+  const saveLabel = isSaved ? '기록 저장 다시 시도' : '저장하기';
   const isDubbed = dubbing?.mode === 'translated' && dubbing.language === 'ko';
   return html`
     <div class="strip" data-batch-actions>

@@ -32,7 +32,7 @@ const { enter, idle, openPanel, panel, press, pressAction, range, sampleVideo, s
   '../testing'
 );
 const { listBatches, loadBatchOutput, markClipReview } = await import('../job/batch-store');
-const { listSavedVideos } = await import('../../bridge/output');
+const { deleteSavedVideo, listSavedVideos } = await import('../../bridge/output');
 const { batchRoom } = await import('../room');
 const { newEditorOutput } = await import('../../editor/export/output-data');
 
@@ -231,6 +231,37 @@ test('a write whose answer got lost leaves one file, and a panel is refused whil
   await press('[data-batch-save]');
   await expect.poll(async () => (await shownJob())?.production?.state).toBe('done');
   expect((await listSavedVideos()).videos).toHaveLength(1);
+});
+
+test('a saved short whose file was deleted can be saved again, and comes back only when that is asked for', async () => {
+  const job = await storedJob([{ status: 'done' }, { status: 'done' }, { status: 'done' }]);
+  const files = async () => (await listSavedVideos()).videos.map(({ id }) => id);
+  const deleteFiles = async () => {
+    for (const id of await files()) await deleteSavedVideo(id);
+  };
+  const toSave = () =>
+    [...panel().querySelectorAll<HTMLElement>('[data-batch-save]')].map(({ dataset }) => dataset.batchSave);
+  const [first, second, third] = job.clips.map(({ id }) => id);
+  await openPanel({ batchId: job.id }).started;
+  for (const id of [first, second]) {
+    await press(`[data-batch-save="${id}"]`);
+    await expect.poll(toSave).not.toContain(id);
+  }
+  await deleteFiles();
+  document.dispatchEvent(new Event('visibilitychange'));
+  await expect.poll(toSave).toEqual([first, second, third]);
+  expect(panel().querySelector(`[id="batch-file-${first}"]`)?.textContent).toBe('');
+  await pressAction('save-all');
+  await expect.poll(toSave).toEqual([first, second]);
+  expect(await files()).toHaveLength(1);
+
+  await pressAction('close');
+  await openPanel({ batchId: job.id }).started;
+  await expect.poll(toSave).toEqual([first, second]);
+  await press(`[data-batch-save="${first}"]`);
+  await expect.poll(toSave).toEqual([second]);
+  expect(await files()).toHaveLength(2);
+  expect(await shownJob()).toMatchObject({ production: { state: 'done' }, clips: [{ savedExport: true }, {}, {}] });
 });
 
 test('a full store fails one clip with its sentence, and the panel is free again', async () => {

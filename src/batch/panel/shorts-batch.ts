@@ -11,7 +11,7 @@ import { hasPendingBatchSaves } from '../job/batch-saving';
 import { listBatches } from '../job/batch-store';
 import { generate } from '../making/finishing';
 import { ALL_STOPPED } from '../making/run';
-import { selectBatch, setSource, startManualJob } from '../making/source';
+import { noticeDeletions, selectBatch, setSource, startManualJob } from '../making/source';
 import { listenToPanel } from './actions';
 import { panelMarkup, panelTitle } from './panel-ui';
 import { followPlayers } from './player-ui';
@@ -72,6 +72,7 @@ function mountPanel(host: BatchHost, request: ShortsBatchRequest): PanelState {
     sourceDuration: 0,
     connectedAt: Date.now(),
     outputs: new Map(),
+    deletedFiles: new Set(),
     choices: {},
     work: new Map(),
     generating: false,
@@ -114,6 +115,9 @@ function mountPanel(host: BatchHost, request: ShortsBatchRequest): PanelState {
   dialog.className = 'full-screen batch-panel';
   dialog.ariaLabel = panelTitle(state);
   listenToPanel(state, frame);
+  document.addEventListener('visibilitychange', () => void (document.hidden || noticeDeletions(state)), {
+    signal: closing.signal,
+  });
   closeAlone(dialog, () => state.close({ navigatedAway: false }), closing.signal);
   document.body.append(dialog);
   if (state.preparing) show(state);
