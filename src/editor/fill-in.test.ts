@@ -170,16 +170,20 @@ test.each<[what: string, clip: Partial<Editable>, step: () => void]>([
   expect(saves).toEqual([]);
 });
 
-test('undo makes a finished batch clip what it was, with its planned commentary', async () => {
-  const saves = await visit(doneClip, batch);
-  press('[data-trim-step="start:1"]');
-  press('[data-edit="save"]');
-  await expect.poll(() => saves).toHaveLength(1);
-  press('[data-trim="undo"]');
-  await close();
-  expect(saves[0]?.reinterpretationNote).not.toContain('계획');
-  expect(saves.slice(1).map(editorRenderKey)).toEqual([editorRenderKey(doneClip)]);
-});
+test.each(['계획할 때 쓴 해설', ''])(
+  'undo makes a finished batch clip what it was, with its planned commentary "%s"',
+  async reinterpretationNote => {
+    const clip = { ...doneClip, reinterpretationNote };
+    const saves = await visit(clip, batch);
+    press('[data-trim-step="start:1"]');
+    press('[data-edit="save"]');
+    await expect.poll(() => saves).toHaveLength(1);
+    press('[data-trim="undo"]');
+    await close();
+    expect(saves[0]?.reinterpretationNote).not.toBe(reinterpretationNote);
+    expect(saves.slice(1).map(editorRenderKey)).toEqual([editorRenderKey(clip)]);
+  },
+);
 
 function typeTime(edge: string, time: string): void {
   const field = partOf<HTMLInputElement>(dialog(), `[data-trim-time="${edge}"]`);

@@ -23,6 +23,18 @@ test('a text that was jumped to leads back to where the creator was; a chosen ta
   expect(editor.tab).toBe('text');
 });
 
+test('the way to the script waits for a text that is being written', async () => {
+  const onScript = vi.fn();
+  const editor = testEditor({}, { subtitleTranslating: true });
+  editor.context.onScript = onScript;
+  await press(editor, 'script');
+  expect(editor.close).not.toHaveBeenCalled();
+  expect(editor.toast).toHaveBeenCalledWith('진행 중인 작업이 끝난 뒤 다시 눌러주세요.');
+  editor.subtitleTranslating = false;
+  await press(editor, 'script');
+  expect(onScript).toHaveBeenCalledOnce();
+});
+
 test('corrected lines become the project’s, as one step of undo', () => {
   const subtitleCues: SubtitleCue[] = [{ start: 1, end: 3, text: '첫 줄' }];
   const editor = testEditor({ subtitleCues });

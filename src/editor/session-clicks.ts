@@ -1,5 +1,6 @@
 import { tenth } from '../timeline/times';
 import { renderBlurBoxesSoon } from './blur/blur-overlay';
+import { isAtWork } from './core/busy';
 import type { EditorClick, EditorState } from './core/state';
 import { endTyping } from './keyboard';
 import { EDITOR_TABS } from './markup';
@@ -73,6 +74,7 @@ function jumpToText(editor: EditorState, field: string): void {
 }
 
 async function goToScript(editor: EditorState): Promise<void> {
+  if (isAtWork(editor, '다시 눌러주세요.')) return;
   const { p, tab, context, dialog } = editor;
   await editor.close();
   if (!dialog.open) context.onScript?.(p, tab);

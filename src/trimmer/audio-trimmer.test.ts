@@ -11,6 +11,7 @@ import { type AudioTrimmer, type AudioTrimmerOptions, mountAudioTrimmer } from '
 
 const host = document.body.appendChild(document.createElement('main'));
 document.body.style.padding = '0';
+await page.viewport(390, 844);
 
 const lines = [
   { start: 100, end: 105, text: '로션이 마르기 전에 바르면 밀려요' },
@@ -66,6 +67,8 @@ function mount(options: Partial<AudioTrimmerOptions> & Range) {
 const mounted: AudioTrimmer[] = [];
 afterEach(() => {
   for (const trimmer of mounted.splice(0)) trimmer.destroy();
+  // The next trimmer would take over the sound of this one.
+  host.replaceChildren();
 });
 
 const find = <Found extends HTMLElement = HTMLElement>(selector: string): Found => {
@@ -95,7 +98,6 @@ function pointAt(trimmer: AudioTrimmer, time: number): [x: number, y: number] {
 }
 
 test('a finger drags an edge of a real film over a cut and back, and nothing is lost', async () => {
-  await page.viewport(390, 844);
   const reader = createWaveformReader(async () => (await fetch('/assets/sample.mp4')).blob(), { duration: 29 });
   const cuts = [
     { start: 4, end: 10 },

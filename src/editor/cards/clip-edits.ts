@@ -55,11 +55,15 @@ export function showsLines({ autoSubtitles, subtitleCues, caption }: Project): b
   return autoSubtitles !== false || !(subtitleCues?.length || caption?.trim());
 }
 
+/** Whether the clip has subtitles. Those that are turned off follow its range too: they can be turned on again. */
+export const hasSubtitles = ({ autoSubtitles, subtitleCues }: Partial<Project>): boolean =>
+  Boolean(autoSubtitles || subtitleCues?.length);
+
 /** Adds subtitles for what the clip has gained at its edges. Elsewhere a line without one was taken out on purpose. */
 export function addLinesAtEdges(p: Project, before: ClipRange, speech: Speech, kind: RecommendKind): void {
-  const { subtitleCues, autoSubtitles } = p;
+  const { subtitleCues } = p;
   const hasGrown = p.start < before.start || p.end > before.end;
-  if (!autoSubtitles || !subtitleCues || !hasGrown) return;
+  if (!hasSubtitles(p) || !subtitleCues || !hasGrown) return;
   const kept = keptSegments(p);
   const lines = linesHeard(cleanTranscriptCues(linesHeard<SubtitleCue>(speech, kept), kind), kept);
   const known = linesHeard(lines, [...keptSegments(before), ...subtitleCues]);

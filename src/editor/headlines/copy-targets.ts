@@ -45,18 +45,18 @@ export function copyTargets(editor: EditorState): CopyTargets {
     },
     syncAutoReinterpretation() {
       const { p } = editor;
-      const planned = p.reinterpretationEdited ? undefined : plannedCommentary(editor);
-      if (planned) p.reinterpretationNote = planned;
+      const planned = p.reinterpretationEdited ? undefined : plannedClip(editor);
+      if (planned) p.reinterpretationNote = planned.reinterpretationNote;
       else syncAutoReinterpretation(editor);
     },
   };
 }
 
-/** The commentary with which a planned clip was opened, once undo has made it that clip again: no rule can write it. */
-function plannedCommentary({ p, context, openedAs }: EditorState): string | undefined {
+/** A planned clip as it was opened, once undo has made it that clip again: no rule can write its commentary. */
+function plannedClip({ p, context, openedAs }: EditorState): Editable | undefined {
   if (!isPlannedClip({ p, context })) return undefined;
   const opened: Editable = JSON.parse(openedAs);
-  return isSameTrim(opened, p) ? opened.reinterpretationNote : undefined;
+  return isSameTrim(opened, p) ? opened : undefined;
 }
 
 export const copyTargetClicks: EditorClick[] = [

@@ -42,6 +42,19 @@ test('the present range is collected, and each addition goes on in free time', (
   expect(editor.p.manualSelections).toEqual(editor.manualSelections);
 });
 
+test('the next range has the lines that are said in it, also while a typed caption stands in their place', () => {
+  const [first, second] = [
+    { start: 11, end: 14, text: '하나' },
+    { start: 22, end: 25, text: '둘' },
+  ];
+  const own = { start: 10, end: 20, caption: '고정 자막', autoSubtitles: false, subtitleCues: [first] };
+  const editor = collecting([], -1, own);
+  editor.editorTranscript = [first, second];
+  editor.addManualRange();
+  editor.addManualRange();
+  expect(editor.p).toMatchObject({ start: 21, autoSubtitles: false, subtitleCues: [{ text: '둘' }] });
+});
+
 test('a range that is opened brings nothing of the one before', () => {
   const blurBoxes = [{ id: 'b', x: 0, y: 0, w: 0.5, h: 0.5 }];
   const editor = collecting([collected(0, 10, { blurBoxes, hideSubtitles: true }), collected(20, 30)], 0, {

@@ -10,7 +10,7 @@ import {
   restoreQueuedRange,
 } from '../../timeline/range-list';
 import { trimViewport } from '../../timeline/trim-range';
-import { fieldsOfRange } from '../cards/clip-edits';
+import { fieldsOfRange, hasSubtitles } from '../cards/clip-edits';
 import { cleanTranscriptCues } from '../cards/cue-data';
 import { repaint } from '../core/changed';
 import type { EditorState } from '../core/state';
@@ -166,7 +166,7 @@ function followingRange(editor: EditorState, current: EditingFields): EditingFie
   const { duration, manualSelections } = editor;
   const { subtitleCues } = current;
   const range = { ...current, ...nextRange(manualSelections, current, duration), cuts: undefined };
-  const lines = current.autoSubtitles ? spokenLines(editor) : [];
+  const lines = hasSubtitles(current) ? spokenLines(editor) : [];
   if (lines.length) return manualClipSelection({ ...range, subtitleCues: lines }, duration);
   return { ...manualClipSelection(range, duration), ...(subtitleCues && { subtitleCues }) };
 }

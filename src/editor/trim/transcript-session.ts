@@ -9,7 +9,7 @@ import { cutOutTrimRange, restoreCutOutRange } from '../../timeline/trim-range';
 import { leaveCollectedRange, setCorrectedLines } from '../cards/apply-card';
 import { ensureWaveRecCopy } from '../cards/card-copy';
 import { chooseCard, clipCard, hideSubtitles } from '../cards/card-list';
-import { fitCards, keptAfterMove, setSubtitles, showsLines } from '../cards/clip-edits';
+import { fitCards, hasSubtitles, keptAfterMove, setSubtitles, showsLines } from '../cards/clip-edits';
 import { changed, repaint } from '../core/changed';
 import type { EditorState } from '../core/state';
 import { trimStep } from '../core/trim-step';
@@ -161,7 +161,7 @@ function reshape(editor: EditorState, clip: ClipRange, lines: TranscriptLine[]):
     sanitizeProjectCuts(p);
     const kept = keptSegments(p);
     const heard = linesHeard(lines, kept).map(({ cutOut, ...line }) => line);
-    if (p.autoSubtitles) setSubtitles(p, heard, waveRecKind);
+    if (hasSubtitles(p)) setSubtitles(p, heard, waveRecKind);
     fitCards(cards, clipCard(editor), p);
     changed(editor, 'range', 'lines');
   });

@@ -247,6 +247,12 @@ test.each(['hide', 'cut'])('a caption that was typed in place of the subtitles o
   expect(editor.p.autoSubtitles).toBe(false);
 });
 
+test('subtitles that are turned off reach as far as the clip, and stay off', () => {
+  const { editor, press } = listing({ end: 15, autoSubtitles: false, subtitleCues: speech.slice(0, 2) });
+  press(15, 'end');
+  expect([textsOf(editor), editor.p.autoSubtitles]).toEqual([['10초', '12초', '15초'], false]);
+});
+
 test('corrections stay when the clip changes, and in its card', () => {
   const card = {
     start: 10,

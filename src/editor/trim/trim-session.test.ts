@@ -176,25 +176,28 @@ test('cuts that were made for the pauses go with the range; cuts by hand stay', 
   expect(editor.p.cuts).toBeUndefined();
 });
 
-test('time that the range gains is subtitled, a subtitle that was taken out stays out', () => {
-  const editorTranscript = [
-    cue(0, 3, '하나'),
-    cue(3, 6, '둘'),
-    cue(6, 9.9, '셋'),
-    cue(10, 13, '넷'),
-    cue(20, 25, '다섯'),
-  ];
-  const subtitleCues = [cue(0, 3, '하나'), cue(6, 10, '셋')];
-  const editor = trimming({ subtitleCues, autoSubtitles: true }, { editorTranscript });
-  edit(editor, 0, 14);
-  expect(editor.p.subtitleCues?.map(({ text }) => text)).toEqual(['하나', '셋', '넷']);
-  edit(editor, 0, 5);
-  edit(editor, 0, 14);
-  expect(editor.p.subtitleCues?.map(({ text }) => text)).toEqual(['하나', '셋', '넷']);
-  edit(editor, 40, 50);
-  edit(editor, 19, 29);
-  expect(editor.p.subtitleCues?.at(-1)?.text).toBe('다섯');
-});
+test.each([true, false])(
+  'time that the range gains is subtitled, a subtitle that was taken out stays out (shown: %s)',
+  autoSubtitles => {
+    const editorTranscript = [
+      cue(0, 3, '하나'),
+      cue(3, 6, '둘'),
+      cue(6, 9.9, '셋'),
+      cue(10, 13, '넷'),
+      cue(20, 25, '다섯'),
+    ];
+    const subtitleCues = [cue(0, 3, '하나'), cue(6, 10, '셋')];
+    const editor = trimming({ subtitleCues, autoSubtitles }, { editorTranscript });
+    edit(editor, 0, 14);
+    expect(editor.p.subtitleCues?.map(({ text }) => text)).toEqual(['하나', '셋', '넷']);
+    edit(editor, 0, 5);
+    edit(editor, 0, 14);
+    expect(editor.p.subtitleCues?.map(({ text }) => text)).toEqual(['하나', '셋', '넷']);
+    edit(editor, 40, 50);
+    edit(editor, 19, 29);
+    expect(editor.p.subtitleCues?.at(-1)?.text).toBe('다섯');
+  },
+);
 
 test('nothing changes the range while it is exported or recognised', () => {
   for (const busy of [{ exporting: true }, { analyzing: true }]) {
