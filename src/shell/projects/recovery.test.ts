@@ -9,7 +9,7 @@ import { html, setMarkup } from '../../shared/html';
 import { claim } from '../../shared/window-lock';
 import { state } from '../frame/state';
 import { newProject } from './new-project';
-import { projectsKept, STORAGE_KEY, saveProject, storedProjects } from './project-list';
+import { latestProject, projectsKept, STORAGE_KEY, saveProject, storedProjects } from './project-list';
 import { clearProjects, recoverProjects, removeProject, saveProjectWithVideo } from './projects';
 import { videoStore } from './video-store';
 
@@ -81,6 +81,10 @@ test('what another window saves and deletes is heard, and the later change of a 
   const text = (await otherWindow.find('edited'))?.text ?? '';
   expect(JSON.parse(text)).toMatchObject({ title: 'later' });
   expect(titles()).toEqual(['later', 'new', 'mine']);
+
+  // The editor doesn't rely on having heard already.
+  await elsewhere(recorded('new', now, 'a moment ago'));
+  expect(await latestProject('new')).toMatchObject({ title: 'a moment ago' });
 });
 
 test('a project that another window has just deleted stays deleted, and what is saved beside it is kept', async () => {
