@@ -99,6 +99,7 @@ export const projectsKept = (): Promise<void> => exchanging;
 
 async function exchangeNow(begin?: typeof takeAlong): Promise<void> {
   const hasWritten = unsaved.size > 0;
+  let before = state.projects;
   let heard: ProjectChange[] = [];
   let own: RecordChange[] = [];
   const answer = (news: StoredRecord[]) => {
@@ -109,7 +110,8 @@ async function exchangeNow(begin?: typeof takeAlong): Promise<void> {
       if (!text && unsaved.get(id)?.text) unsaved.delete(id);
     }
     heard = changes.filter(({ id }) => !unsaved.has(id));
-    state.projects = withChanges(state.projects, heard);
+    before = state.projects;
+    state.projects = withChanges(before, heard);
     own = [...unsaved.values()];
     return own;
   };
@@ -117,8 +119,9 @@ async function exchangeNow(begin?: typeof takeAlong): Promise<void> {
   for (const change of own) if (unsaved.get(change.id) === change) unsaved.delete(change.id);
 
   if ((begin || hasWritten) && heard.length) completeList();
-  const original = heard.find(({ id }) => id === workflowDraft().projectId);
-  if (original && !begin) followOriginal(original.project);
+  const isOriginal = ({ id }: { id: string }) => id === workflowDraft().projectId;
+  const original = heard.find(isOriginal);
+  if (original && !begin) followOriginal(original.project, before.find(isOriginal));
   if (heard.length) paint();
 }
 
