@@ -1,4 +1,4 @@
-import { html, type Markup, textareaValue } from '../shared/html';
+import { html, type Markup, partOf, textareaValue } from '../shared/html';
 import { icon } from '../shared/icons';
 import { onAction, type Rows } from '../shared/room';
 import { changeDraft, workflowDraft } from './core/draft';
@@ -16,11 +16,15 @@ import { workflowTemplateControl } from './templates/choice-ui';
 
 // Step 4, from top to bottom.
 
-/** The fields whose text the draft keeps as it is typed. */
-const boundFields = [
+/** The texts that the draft keeps as they are typed. */
+const textFields = [
   ['#workflow-url', 'url'],
   ['#workflow-headline', 'headline'],
   ['#workflow-caption', 'caption'],
+] as const;
+
+const boundFields = [
+  ...textFields,
   ['#workflow-auto-count', 'autoCount'],
   ['#workflow-auto-language', 'autoLanguage'],
   ['#workflow-output-language', 'outputLanguage'],
@@ -34,6 +38,18 @@ export function makingRows(host: WorkflowHost): Rows {
     ],
     inputs: boundFields.map(([field, name]) => ({ field, run: ({ value }) => changeDraft({ [name]: value }) })),
   };
+}
+
+/**
+ * Shows the draft's texts also where the cursor stands. No render writes there, so the text of another video or window
+ * would stay.
+ */
+export function showTexts(main: HTMLElement): void {
+  for (const [selector, name] of textFields) {
+    const field = partOf<HTMLInputElement | HTMLTextAreaElement>(main, selector);
+    const text = workflowDraft()[name];
+    if (field.value !== text) field.value = text;
+  }
 }
 
 export function workflowCreationContent(host: WorkflowHost): Markup {

@@ -16,7 +16,7 @@ import { musicRows } from './making/music-ui';
 import { openWorkflowEditor } from './making/open-editor';
 import { loadOriginals, originalRows } from './making/original-ui';
 import { rightsRows } from './making/rights-ui';
-import { makingRows, workflowCreationContent } from './making-ui';
+import { makingRows, showTexts, workflowCreationContent } from './making-ui';
 import { homePage, workflowStandalonePage } from './steps-ui';
 import { applyTemplateToVideo, applyWorkflowTemplate, useCreatorChannel } from './templates/apply';
 import { choiceRows, showChosenTemplate, templateChoiceGrid, workflowTemplateContent } from './templates/choice-ui';
@@ -82,6 +82,7 @@ function pages(host: WorkflowHost): Room['pages'] {
         showChosenTemplate(main);
         return keepTexts(signal);
       },
+      refresh: showTexts,
     },
     templates: { nav: 'templates', view: templatesPage },
     'template-select': {
@@ -94,6 +95,7 @@ function pages(host: WorkflowHost): Room['pages'] {
       view: () =>
         workflowStandalonePage(4, '자동 생성 후 결과별로 재생하고 수동 조정하세요.', workflowCreationContent(host)),
       mount: (_, signal) => keepTexts(signal),
+      refresh: showTexts,
     },
     'channel-connect': channelPage(host),
     upload: {

@@ -111,6 +111,7 @@ async function exchangeInTurn(): Promise<void> {
 async function exchangeNow(isDue: (change: RecordChange) => boolean): Promise<void> {
   const isFirst = isStarting;
   const hasWritten = unsaved.size > 0;
+  let before = state.projects;
   let heard: ProjectChange[] = [];
   let own: RecordChange[] = [];
   const answer = (news: StoredRecord[]) => {
@@ -121,7 +122,8 @@ async function exchangeNow(isDue: (change: RecordChange) => boolean): Promise<vo
       if (!text && unsaved.get(id)?.text) unsaved.delete(id);
     }
     heard = changes.filter(({ id }) => !unsaved.has(id));
-    state.projects = withChanges(state.projects, heard);
+    before = state.projects;
+    state.projects = withChanges(before, heard);
     own = [...unsaved.values()].filter(isDue);
     return own;
   };
@@ -130,8 +132,9 @@ async function exchangeNow(isDue: (change: RecordChange) => boolean): Promise<vo
   for (const change of own) if (unsaved.get(change.id) === change) unsaved.delete(change.id);
 
   if ((isFirst || hasWritten) && heard.length) completeList();
-  const original = heard.find(({ id }) => id === workflowDraft().projectId);
-  if (original && !isFirst) followOriginal(original.project);
+  const isOriginal = ({ id }: { id: string }) => id === workflowDraft().projectId;
+  const original = heard.find(isOriginal);
+  if (original && !isFirst) followOriginal(original.project, before.find(isOriginal));
   if (heard.length) paint();
 }
 

@@ -47,9 +47,10 @@ export async function openOver(project: Project, extra: Partial<EditorContext>, 
 }
 
 async function save(edited: Project): Promise<Project> {
+  const before = state.projects.find(({ id }) => id === edited.id);
   // The page waits beneath the editor, so it is painted only with the draft that has followed.
   const saved = saveProject(edited);
-  takeOverEdits(saved);
+  takeOverEdits(saved, before);
   await projectsKept();
   return saved;
 }

@@ -71,6 +71,19 @@ test('a save of the original brings no draft back from the next video, but the n
   expect(stored()).toMatchObject({ id: '', projectId: 'a', headline: '편집기의 제목', caption: '자막' });
 });
 
+test('a save of the original takes over only what it has changed', async () => {
+  const [one, other] = [await openWindow(), await openWindow()];
+  const file = { id: 'a', kind: 'file', title: '원본', style: 'ticket', headline: '제목' } as Project;
+  const edited = { ...file, caption: '편집기의 자막' };
+  one.takeOverProject(file);
+  await one.changeDraft({ headline: '' });
+  tellOthers();
+  other.takeOverEdits(edited, file);
+  one.followOriginal(edited, file);
+  for (const draft of [stored(), one.workflowDraft()])
+    expect(draft).toMatchObject({ headline: '', caption: '편집기의 자막' });
+});
+
 test('a deleted original leaves nothing in the draft of any window, and the next video as it is', async () => {
   const [one, other] = [await openWindow(), await openWindow()];
   const file = { id: 'a', kind: 'file', title: '원본', style: 'ticket' } as Project;

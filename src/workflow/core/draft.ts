@@ -6,7 +6,7 @@ import { durableSetting } from '../../shared/durable-setting';
 import { isRecord } from '../../shared/text';
 import { isOnVideoOf, normalizeDraft, videoFields, withoutOriginal } from './draft-data';
 import { originalPreview } from './previews';
-import { type DraftPatch, settingsOf } from './shared-fields';
+import { changedSettings, type DraftPatch, settingsOf } from './shared-fields';
 
 // The one draft. The shell reads and writes it too, before any room is loaded.
 
@@ -85,20 +85,23 @@ export function takeOverProject(project: Project): void {
 /** Whether another window has gone on to the next video, so that this one's is no longer stored. */
 const isLeftBehind = () => !isRefused && !isOnVideoOf(draft, stored.read());
 
-/** Takes over what this window's editor has saved, if that has the draft's original open. */
-export function takeOverEdits(project: Project): void {
+/**
+ * Takes over what this window's editor has changed, if that has the draft's original open. The rest may have been chosen
+ * in another window meanwhile.
+ */
+export function takeOverEdits(project: Project, before?: Project): void {
   if (project.id !== draft.projectId) return;
   // The project has the edits too, so they needn't bring the draft back from the next video.
-  if (isLeftBehind()) followOriginal(project);
-  else void changeDraft(settingsOf(project));
+  if (isLeftBehind()) followOriginal(project, before);
+  else void changeDraft(changedSettings(project, before));
 }
 
 /**
  * Shows what has become of the draft's original, and stores nothing. Without a file that was deleted, and without a video
  * of the site, nothing is left that this window would stay with.
  */
-export function followOriginal(original: Project | undefined): void {
-  if (original) draft = { ...draft, ...settingsOf(original) };
+export function followOriginal(original: Project | undefined, before?: Project): void {
+  if (original) draft = { ...draft, ...changedSettings(original, before) };
   else if (!draft.id) {
     chosen = undefined;
     draft = stored.read();

@@ -52,6 +52,15 @@ export function settingsOf(project: Project): DraftPatch {
   };
 }
 
+/** What a save has changed of the shared fields; all of them where nothing is known of the project before. */
+export function changedSettings(project: Project, before?: Project): DraftPatch {
+  const [settings, former] = [settingsOf(project), before && settingsOf(before)];
+  const isChanged = (field: SharedField) => JSON.stringify(settings[field]) !== JSON.stringify(former?.[field]);
+  return Object.fromEntries(
+    SHARED_FIELDS.filter(field => !former || isChanged(field)).map(field => [field, settings[field]]),
+  );
+}
+
 /**
  * The shared fields after a project has become the draft's original. `chosen` is what the creator has chosen for it while
  * the draft had none, and goes before the project's own settings; with another original linked until now, it is absent.

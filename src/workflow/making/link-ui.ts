@@ -30,9 +30,6 @@ export function linkRows(host: WorkflowHost): Rows {
 /** Fails at once for a text that names no video. */
 function confirmLink(host: WorkflowHost, text: string): Promise<void> {
   const kept = applyWorkflowLink(host, text);
-  // No render writes into a field that has the focus, and on some phones a tap on a button leaves it there.
-  const field = linkField();
-  if (field) field.value = workflowDraft().url;
   goFlowStep(host, 4);
   return kept.then(() => host.toast('링크를 쇼츠 만들기에 적용했어요.'));
 }
