@@ -74,7 +74,7 @@ export function withoutGiven(forms: Forms, key: string): Forms {
 
 /** Dismisses a proposal with which the creator has not begun. */
 export const withoutProposal = (forms: Forms, key: string): Forms =>
-  isBegun(forms[key]) ? forms : without(forms, key);
+  forms[key] && !isBegun(forms[key]) ? without(forms, key) : forms;
 
 // New posts wait for one another: the form shows the one that was proposed last, and once that is saved or dismissed the
 // one before it.

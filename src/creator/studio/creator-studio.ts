@@ -1,6 +1,6 @@
 import './creator.css';
 import type { BatchSession } from '../../model/batch-job';
-import type { CreatorData } from '../../model/creator';
+import { type CreatorData, isActivePost } from '../../model/creator';
 import type { CreatorTab } from '../../model/navigation';
 import { html, type Markup, setMarkup } from '../../shared/html';
 import { listenTo } from '../../shared/listen';
@@ -11,7 +11,7 @@ import { messageOf } from '../../shared/text';
 import { isTextFieldElement } from '../../shared/text-field';
 import { forgetMarkup } from '../../shared/written-markup';
 import { activeChannels, byId } from '../calendar/creator-data';
-import { storedCreator } from '../calendar/creator-document';
+import { CREATOR_KEY, storedCreator } from '../calendar/creator-document';
 import { createCreatorStore } from '../calendar/creator-store';
 import { FORMS_KEY, readForms, withNews } from '../calendar/forms-data';
 import { calendarRows, calendarView } from './calendar-ui';
@@ -19,7 +19,7 @@ import { channelRows, channelsView } from './channels-ui';
 import { reveal } from './fields-ui';
 import { guideRows, guideView } from './guide-ui';
 import { metricRows, metricsView } from './metrics-ui';
-import { postFormRows, proposeVideo } from './post-form-ui';
+import { dropPlannedVideos, postFormRows, proposeVideo } from './post-form-ui';
 import { postRows } from './posts-ui';
 import { productionRows, productionView } from './production-ui';
 import { reviewRows, reviewView } from './review-ui';
@@ -93,12 +93,13 @@ export async function mountCreatorStudio(element: HTMLElement, context: CreatorS
 }
 
 /** A post that was begun in both windows and saved in the other one would be there twice if it were saved here too. */
-function followOtherWindow({ state, render }: Studio, { key, oldValue, newValue }: StorageEvent): void {
-  if (key !== FORMS_KEY) return;
-  const forms = withNews(state.forms, readForms(parseJson(oldValue ?? '')), readForms(parseJson(newValue ?? '')));
-  if (forms === state.forms) return;
-  state.forms = forms;
-  render();
+function followOtherWindow({ state, store, render }: Studio, { key, oldValue, newValue }: StorageEvent): void {
+  const { forms } = state;
+  if (key === CREATOR_KEY) dropPlannedVideos(state, store.read().posts.filter(isActivePost));
+  if (key === FORMS_KEY) {
+    state.forms = withNews(forms, readForms(parseJson(oldValue ?? '')), readForms(parseJson(newValue ?? '')));
+  }
+  if (state.forms !== forms) render();
 }
 
 function createStudio(element: HTMLElement, context: CreatorStudioContext): Studio {

@@ -1,5 +1,6 @@
 import {
   type CreatorData,
+  type CreatorPost,
   type CreatorSeed,
   isUploadedPost,
   POST_STAGES,
@@ -79,6 +80,12 @@ function shownPost(state: StudioState, data: CreatorData) {
 export function proposeVideo(state: StudioState, media: NonNullable<CreatorSeed['media']>): void {
   const opened = { title: titleOfVideoFile(media.name), media: linkText(media) };
   changeForms(state, forms => withProposedPost(forms, creatorMediaKey(media), opened));
+}
+
+/** Ends the proposals of videos that have their post by now, unless the creator has begun with them. */
+export function dropPlannedVideos(state: StudioState, posts: readonly CreatorPost[]): void {
+  const planned = posts.map(({ media }) => proposedPostKey(creatorMediaKey(media)));
+  changeForms(state, forms => planned.reduce((left, key) => withoutProposal(left, key), forms));
 }
 
 /** The select of the finished videos. The chosen one is always among them, also when its list isn't loaded that far. */
@@ -166,8 +173,7 @@ export const postFormRows: SubjectRows = studio => {
 function savePost({ element, state, store, showSaved }: Studio): Promise<void> {
   const post = store.savePost({ ...shownPost(state, store.read()), id: state.editPost });
   postForm.close(state);
-  // A video that an older post has taken needs no new one.
-  changeForms(state, forms => withoutProposal(forms, proposedPostKey(creatorMediaKey(post.media))));
+  dropPlannedVideos(state, [post]);
   state.editPost = '';
   goToDay(state, post.day);
   // A post that was just saved must not seem to vanish.

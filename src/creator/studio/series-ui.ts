@@ -7,6 +7,7 @@ import { clipLink } from '../calendar/creator-media';
 import { SERIES, withoutGiven, withoutProposal, withProposal } from '../calendar/forms-data';
 import { MAX_EPISODES, MAX_INTERVAL_DAYS, type SeriesDraftEntry, seriesDraft } from '../calendar/series-data';
 import { channelChoiceMarkup, field, fieldGrid, note, offeredId, panel, reveal, selectField } from './fields-ui';
+import { dropPlannedVideos } from './post-form-ui';
 import { changeForms, goToDay, type StudioState, type SubjectRows, type View } from './state';
 import { onGiven, typedForm } from './typed-form';
 
@@ -120,8 +121,9 @@ export const seriesRows: SubjectRows = studio => {
       {
         form: 'creator-series-confirm',
         run() {
-          const [first] = store.saveSeries(shownEpisodes(state, store.read()));
-          if (first) goToDay(state, first.day);
+          const posts = store.saveSeries(shownEpisodes(state, store.read()));
+          dropPlannedVideos(state, posts);
+          if (posts[0]) goToDay(state, posts[0].day);
           state.episodes = [];
           changeForms(state, forms => withoutProposal(forms, SERIES));
           const saved = showSaved('시리즈 일정을 등록했어요.');

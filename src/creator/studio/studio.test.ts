@@ -2,7 +2,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { cdp } from 'vitest/browser';
 import type { BatchSession } from '../../model/batch-job';
 import type { CreatorTab } from '../../model/navigation';
-import { CREATOR_KEY } from '../calendar/creator-document';
+import { CREATOR_KEY, storedCreator } from '../calendar/creator-document';
 import { createCreatorStore } from '../calendar/creator-store';
 import { FORMS_KEY } from '../calendar/forms-data';
 import { CHANNEL, DAY, testBatch, testClip, testStudio } from '../testing';
@@ -19,7 +19,11 @@ const listExports: CreatorStudioContext['listExports'] = async ({ offset }) => (
   hasMore: !offset,
 });
 
-beforeEach(() => localStorage.removeItem(CREATOR_KEY));
+beforeEach(async () => {
+  // The last test's document would come back as one that a crash has taken.
+  await storedCreator.kept().catch(() => undefined);
+  localStorage.removeItem(CREATOR_KEY);
+});
 afterEach(() => void vi.restoreAllMocks());
 
 test('a handed-over video becomes a post, and the next form is empty again', async () => {
@@ -122,6 +126,18 @@ test.each([
   );
   if ('day' in row) expect(saved).toMatchObject({ day: row.day, media: { kind: 'export', id: '20' } });
   expect(localStorage.getItem(FORMS_KEY)).toBeNull();
+});
+
+test('a video that another window has planned is no longer proposed here, unless its post is half written', async () => {
+  const proposed = async (notes: string) => {
+    const { part, type } = await testStudio({ seed: { day: DAY, media: VIDEO } });
+    type(`#${FORM} [name="notes"]`, notes);
+    window.dispatchEvent(new StorageEvent('storage', { key: CREATOR_KEY }));
+    return part(`#${FORM} [name="title"]`).value;
+  };
+  expect(await proposed('')).toBe('완성본');
+  store.savePost({ ...POST, media: VIDEO });
+  expect([await proposed(''), await proposed('메모')]).toEqual(['', '완성본']);
 });
 
 test('a syllable that is being composed outlives a repaint', async () => {
