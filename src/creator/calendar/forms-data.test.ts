@@ -67,6 +67,7 @@ test('of two windows each keeps its own post, and what both have begun goes on a
   expect(withNews(own, own, further)).toEqual(further);
   expect(withNews(further, further, NONE)).toEqual(NONE);
   expect(withNews(other, own, NONE)).toEqual(other);
+  expect(withNews(own, own, other)).toEqual(own);
   const proposed = video(NONE, 'a');
   expect(withNews(proposed, proposed, NONE)).toEqual(proposed);
 });

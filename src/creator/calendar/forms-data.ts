@@ -16,6 +16,8 @@ export interface FormRecord {
   given: Values;
   /** A proposal waits in its form also while the creator gives it nothing. */
   isProposal?: boolean;
+  /** Given with the first value. Two windows can begin with the same form, each with a record of its own. */
+  id?: string;
 }
 
 /** The forms that were begun, by their keys. The one that was changed last comes last. */
@@ -59,7 +61,8 @@ export function withGiven(forms: Forms, key: string, given: Values, defaults: Va
   const opened = { ...day, ...record?.opened };
   const unasked = { ...defaults, ...opened };
   const changes = Object.entries({ ...record?.given, ...given }).filter(([name, value]) => value !== unasked[name]);
-  return withForm(forms, key, { ...record, opened, given: Object.fromEntries(changes) });
+  const id = record?.id ?? crypto.randomUUID();
+  return withForm(forms, key, { ...record, opened, given: Object.fromEntries(changes), id });
 }
 
 /** Opens a form on a proposal, in place of all that it held. */
@@ -120,12 +123,15 @@ export function withChanges(kept: Forms, before: Forms, after: Forms): Forms {
 }
 
 /**
- * The forms of a window after another one has changed the kept ones: what was begun alike in both stays alike. The very
- * same when that changes nothing.
+ * The forms of a window after another one has changed the kept ones: a record that both have stays alike, and one that the
+ * other window has begun by itself takes nothing away. The very same when that changes nothing.
  */
 export function withNews(forms: Forms, before: Forms, after: Forms): Forms {
   const isNews = (key: string) =>
-    isBegun(forms[key]) && isSame(forms[key], before[key]) && !isSame(before[key], after[key]);
+    isBegun(forms[key]) &&
+    isSame(forms[key], before[key]) &&
+    !isSame(before[key], after[key]) &&
+    (!after[key] || after[key].id === forms[key]?.id);
   if (!Object.keys(forms).some(isNews)) return forms;
   const now = Object.entries(forms).flatMap(([key, record]) => {
     const latest = isNews(key) ? after[key] : record;
