@@ -17,7 +17,11 @@ const stored = (): WorkflowDraft => JSON.parse(localStorage.getItem(KEY) ?? '{}'
 /** What the browser does in every window but the one that has written. */
 const tellOthers = () => window.dispatchEvent(new StorageEvent('storage', { key: KEY }));
 
-beforeEach(forgetSettings);
+beforeEach(async () => {
+  // The last test may still be storing something, and this comes after it.
+  await (await openWindow()).changeDraft({});
+  await forgetSettings();
+});
 
 test('two windows on one video share what either chooses, but no link that is still being typed', async () => {
   const [one, other, idle] = [await openWindow(), await openWindow(), await openWindow()];
