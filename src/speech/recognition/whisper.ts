@@ -98,9 +98,10 @@ export async function hear(whisper: Whisper, samples: Float32Array, language: st
   const spoken = language === 'auto' ? await detectLanguage(model, encoder_outputs) : language;
 
   const { words, certainty, isStuck } = await answer(whisper, sound, spoken);
-  const said = words.slice(0, madeUpFrom(words));
-  if (isMadeUp(said)) return { words: [], isStuck };
-  const isGuessed = said.length > 0 && said.length <= MOST_GUESSED_WORDS && certainty < GUESSED;
+  const timed = words.slice(0, madeUpFrom(words));
+  const said = isMadeUp(timed) ? [] : timed;
+  // Also over speech that begins inside a word the model may make a few words up: only then is it that unsure of them.
+  const isGuessed = said.length <= MOST_GUESSED_WORDS && certainty < GUESSED;
   return isGuessed ? { words: [], isStuck: true } : { words: said, isStuck };
 }
 
