@@ -139,8 +139,11 @@ async function answer(
   });
   const tokens = said.sequences.tolist()[0] as bigint[];
   const texts = tokens.flatMap((token, at) => (token < eos_token_id ? at : []));
+  const kept = loop ? tokens.slice(0, texts.at(-loop)) : tokens;
+  // The model grows sure of what it repeats.
+  likelihoods.splice(Math.max(1, likelihoods.length - (tokens.length - kept.length) + 1));
   const heard = {
-    tokens: loop ? tokens.slice(0, texts.at(-loop)) : tokens,
+    tokens: kept,
     token_timestamps: said.token_timestamps.tolist()[0],
     stride: [seconds, 0, 0] as [number, number, number],
   };
