@@ -89,7 +89,9 @@ test('without captions, stopped recognition goes on where it was, in the same jo
   void openPanel(await request()).started;
   await expect.poll(async () => (await shownJob())?.transcriptComplete).toBe(true);
   await idle();
-  expect(phone.calls.slice(heard).find(({ operation }) => operation === 'read')?.argument).toMatchObject({ start: 50 });
+  const next = phone.calls.slice(heard).find(({ operation }) => operation === 'read');
+  // What came before the window, to hear a sentence that was cut off.
+  expect(next?.argument).toMatchObject({ start: 44.5, end: 50 });
   expect(await listBatches()).toHaveLength(before + 1);
 });
 

@@ -33,7 +33,7 @@ export async function whileLocked<Result>(studio: Studio, work: () => Promise<Re
 /** Long work on one project, which the creator watches and can stop. */
 export interface Job {
   readonly signal: AbortSignal;
-  /** Says what is being done and, with a `fraction` of 0 to 1, how far it is. */
+  /** Says what is being done and, with a `fraction` of 0 to 1, how far it is. Without one the bar moves by itself. */
   report(label: string, fraction?: number): void;
   /** Ends as a stop with this sentence when the job was cancelled, the studio has closed or another draft is open. */
   check(message: string): void;
@@ -62,7 +62,9 @@ export function runJob<Result>(
     signal,
     report(text, fraction) {
       partOf(block, '[role="status"]').textContent = text;
-      if (fraction !== undefined) partOf<HTMLProgressElement>(block, 'progress').value = fraction;
+      const bar = partOf<HTMLProgressElement>(block, 'progress');
+      if (fraction === undefined) bar.removeAttribute('value');
+      else bar.value = fraction;
     },
     check(message) {
       if (signal.aborted || !isOnProject(studio, projectId)) throw abortError(message);

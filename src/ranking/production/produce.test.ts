@@ -133,7 +133,8 @@ test('recognition that was stopped inside a scene goes on where it was', async (
   await expect.poll(() => studio.toast.mock.lastCall?.[0]).toContain('제작을 취소했어요');
   studio.press('produce');
   await expect.poll(() => record.mock.calls.length).toBe(1);
-  expect(starts).toEqual([10, 35, 35, 0]);
+  // The second run first reads what came before the window, to hear a sentence that was cut off.
+  expect(starts).toEqual([10, 35, 29.5, 35, 0]);
   const windows = (await studio.stored()).rows[0]?.spokenCues?.map(({ start }) => (start < 35 ? 1 : 2));
   expect(new Set(windows)).toEqual(new Set([1, 2]));
 });

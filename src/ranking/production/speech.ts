@@ -91,7 +91,10 @@ async function recognise(studio: Studio, job: Job, row: RankingRow, position: st
     resumeAt: cache?.processedUntil ?? start,
     signal: job.signal,
     onProgress: ({ message, fraction }) =>
-      job.report(`Whisper 음성 인식 ${position} · ${rank}위 ${Math.round(end - start)}초 · ${message}`, fraction),
+      job.report(
+        `Whisper 음성 인식 ${position} · ${rank}위 ${Math.round(end - start)}초 · ${message}`,
+        fraction || undefined,
+      ),
     onTranscript(segments, complete, processedUntil) {
       if (currentRow()) writeSpeech(studio, id, { speechCache: cacheOf(segments, complete, processedUntil) });
     },

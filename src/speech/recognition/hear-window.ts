@@ -103,10 +103,12 @@ async function hearAll(recognise: Recognise, sound: Sound, span: TimeSpan, until
       .filter(({ loudness }) => loudness > level)
       .sort((a, b) => b.loudness - a.loudness);
     if (!stretch) break;
-    const heard = await hearClearly(recognise, sound, stretch);
-    const found = heard.filter(({ start }) => start >= stretch.start && start < stretch.end);
-    words = [...words, ...found].sort((a, b) => a.start - b.start);
-    if ((found.at(-1)?.end ?? stretch.start) < stretch.start + SHORTEST_STRETCH) inVain.push(stretch);
+    // A stretch begins in a pause, and music takes the most hearings: another start would only take longer.
+    const heard = await hearOnce(recognise, sound, stretch);
+    const found = heard.words.filter(({ start }) => start >= stretch.start && start < stretch.end);
+    // Words that would take less time than the loud moment does are made up.
+    if (found.reduce((sum, { start, end }) => sum + end - start, 0) < LOUD_SECONDS) inVain.push(stretch);
+    else words = [...words, ...found].sort((a, b) => a.start - b.start);
   }
   return words;
 }
@@ -128,12 +130,16 @@ function gapsBetween(sound: Sound, span: TimeSpan, parts: TimeSpan[], level: num
 async function hearClearly(recognise: Recognise, sound: Sound, { start, end }: TimeSpan): Promise<Word[]> {
   let most: Word[] = [];
   for (const shift of NEW_STARTS) {
-    const from = start + shift;
-    const { words, isStuck } = await recognise(cut(sound, from, Math.min(end, from + MOST_SECONDS)));
-    if (!isStuck || words.length > most.length) most = inSource(sound, from, words);
+    const { words, isStuck } = await hearOnce(recognise, sound, { start: start + shift, end });
+    if (!isStuck || words.length > most.length) most = words;
     if (!isStuck) break;
   }
   return most;
+}
+
+async function hearOnce(recognise: Recognise, sound: Sound, { start, end }: TimeSpan) {
+  const { words, isStuck } = await recognise(cut(sound, start, Math.min(end, start + MOST_SECONDS)));
+  return { words: inSource(sound, start, words), isStuck };
 }
 
 /** Words of a sound that begins at `from`, none of them longer than a word can be. */

@@ -102,18 +102,15 @@ test.for<[recogniser: string, listen?: Listen]>([
   ['gets stuck at every first try', (_, hearing) => (hearing % 2 ? { words: [], isStuck: true } : {})],
 ])('a recogniser that %s: every word comes once, also one that a border cuts through', async ([, listen]) => {
   // Windows begin in the middle of a word: at 0.5, 25.5 and 50.5.
-  const { last } = await run({ offset: 0.5 }, soundOf, listen);
-  expect(heardIn(last)).toEqual(numbers(1, 60));
+  const inPage = { chunked: false, audio: talk.slice(0.5 * SPEECH_RATE, 60 * SPEECH_RATE) };
+  for (const place of [{ chunked: true }, inPage]) {
+    const { reports, last } = await run({ ...place, offset: 0.5 }, soundOf, listen);
+    expect(heardIn(last)).toEqual(numbers(1, 60));
 
-  const inPage = { offset: 0.5, chunked: false, audio: talk.slice(0.5 * SPEECH_RATE, 60 * SPEECH_RATE) };
-  const { reports } = await run(inPage, soundOf, listen);
-  const stopped = reports.find(({ type }) => type === 'transcript');
-  const { last: resumed } = await run(
-    { ...inPage, transcript: transcriptOf(stopped), resumeAt: 25.5 },
-    soundOf,
-    listen,
-  );
-  expect(heardIn(resumed)).toEqual(numbers(1, 60));
+    const transcript = transcriptOf(reports.find(({ type }) => type === 'transcript'));
+    const { last: resumed } = await run({ ...place, offset: 0.5, transcript, resumeAt: 25.5 }, soundOf, listen);
+    expect(heardIn(resumed)).toEqual(numbers(1, 60));
+  }
 });
 
 test('a script without blanks and marks becomes short words, and none comes twice', async () => {
@@ -126,9 +123,10 @@ test('a script without blanks and marks becomes short words, and none comes twic
 });
 
 test('a window with music as loud as its speech is heard three times at most', async () => {
-  const { languages, last } = await run({ rangeEnd: 25 }, soundOf, (words, hearing) => ({
-    words: hearing > 1 ? [] : words.filter((_, at) => at % 6 < 3),
-  }));
+  const madeUp: RecognitionChunk = { text: ' Yeah!', timestamp: [1.1, 1.14] };
+  const { languages, last } = await run({ rangeEnd: 25 }, soundOf, (words, hearing) =>
+    hearing > 1 ? { words: [madeUp], isStuck: true } : { words: words.filter((_, at) => at % 6 < 3) },
+  );
   expect(heardIn(last)).toHaveLength(12);
   expect(languages).toHaveLength(3);
 });
@@ -156,6 +154,8 @@ test.for<[Partial<WorkerRequest>, [number, number][]]>([
   [
     { resumeAt: 30 },
     [
+      // The sentence that was cut off is heard whole.
+      [24.5, 30],
       [30, 55],
       [55, 60],
     ],

@@ -103,8 +103,13 @@ async function transcribe(request: WorkerRequest, tools: RunTools): Promise<Tran
   );
   const recognise = (samples: Float32Array) => recogniser.recognise(samples, language);
   try {
+    const first = Math.max(offset, Math.min(request.resumeAt, end));
     let sound: Sound = { start: offset, samples: audio };
-    for (let from = Math.max(offset, Math.min(request.resumeAt, end)); from < end; from += WINDOW_SECONDS) {
+    if (chunked && first > offset && first < end) {
+      const start = Math.max(offset, first - CONTEXT_SECONDS);
+      sound = { start, samples: await tools.readAudio(start, first) };
+    }
+    for (let from = first; from < end; from += WINDOW_SECONDS) {
       const to = Math.min(end, from + WINDOW_SECONDS);
       if (to - from < SHORTEST_WINDOW) break;
       const samples = chunked ? await tools.readAudio(from, to) : audio.subarray(sampleAt(from), sampleAt(to));

@@ -98,9 +98,10 @@ export async function hear(whisper: Whisper, samples: Float32Array, language: st
   const spoken = language === 'auto' ? await detectLanguage(model, encoder_outputs) : language;
 
   const { words, certainty, isStuck } = await answer(whisper, sound, spoken);
-  const said = words.slice(0, madeUpFrom(words));
-  if (isMadeUp(said)) return { words: [], isStuck };
-  const isGuessed = said.length > 0 && said.length <= MOST_GUESSED_WORDS && certainty < GUESSED;
+  const timed = words.slice(0, madeUpFrom(words));
+  const said = isMadeUp(timed) ? [] : timed;
+  // Also over speech that begins inside a word the model may make a few words up: only then is it that unsure of them.
+  const isGuessed = said.length <= MOST_GUESSED_WORDS && certainty < GUESSED;
   return isGuessed ? { words: [], isStuck: true } : { words: said, isStuck };
 }
 
@@ -138,8 +139,11 @@ async function answer(
   });
   const tokens = said.sequences.tolist()[0] as bigint[];
   const texts = tokens.flatMap((token, at) => (token < eos_token_id ? at : []));
+  const kept = loop ? tokens.slice(0, texts.at(-loop)) : tokens;
+  // The model grows sure of what it repeats.
+  likelihoods.splice(Math.max(1, likelihoods.length - (tokens.length - kept.length) + 1));
   const heard = {
-    tokens: loop ? tokens.slice(0, texts.at(-loop)) : tokens,
+    tokens: kept,
     token_timestamps: said.token_timestamps.tolist()[0],
     stride: [seconds, 0, 0] as [number, number, number],
   };
