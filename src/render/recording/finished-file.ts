@@ -28,6 +28,13 @@ export async function finishFile(
   }
 }
 
+/** Whether the copying code has arrived. Fails when the signal aborts, with the signal's reason. */
+export async function canCopy(signal: AbortSignal): Promise<boolean> {
+  const hasArrived = await loadRemux(signal).then(Boolean, () => false);
+  signal.throwIfAborted();
+  return hasArrived;
+}
+
 function loadRemux(signal: AbortSignal): Promise<typeof import('./file-length')> {
   const loading = followAbort(signal);
   const timer = setTimeout(() => loading.abort(), LOAD_TIMEOUT);

@@ -2,7 +2,7 @@ import type { KeptSegment } from '../../model/ranges';
 import { followAbort, raceAbort, pause as wait } from '../../shared/abort';
 import { playedSeconds } from '../../timeline/kept-time';
 import { fitsOneShort, LONGEST_SECONDS } from '../../timeline/times';
-import { finishFile } from './finished-file';
+import { canCopy, finishFile } from './finished-file';
 import { LARGEST_SURPLUS } from './pacing';
 import type { RecordingMix } from './recording-mix';
 import { type FileRecorder, isFrameRequester } from './recording-recipe';
@@ -16,7 +16,8 @@ export interface RecordingWriter {
   seconds(): number;
   /**
    * Starts the recorder, and settles when it has encoded the first picture, which `draw` hands it. A slow device takes a
-   * second for that and loses what else comes meanwhile. That time is left out of the file.
+   * second for that and loses what else comes meanwhile. That time is left out of the file; where no copy can be made
+   * without it, `resume` starts the recorder.
    */
   start(draw: () => void): Promise<void>;
   /** Records until `pause`, even while the player stands still. It starts no music. */
@@ -61,6 +62,7 @@ export function createRecordingWriter(
   };
   const seconds = () => (kept.length ? playedSeconds({ cuts: kept }, now()) : 0);
   const start = async (draw: () => void) => {
+    if (!(await canCopy(signal))) return;
     let hasBegun = false;
     recorder.addEventListener('start', () => (hasBegun = true), { once: true });
     resumedAt = performance.now();
@@ -76,6 +78,7 @@ export function createRecordingWriter(
     resumedAt ??= performance.now();
     current = { start: now(), end: Number.POSITIVE_INFINITY };
     kept.push(current);
+    if (recorder.state === 'inactive') file.start();
     if (recorder.state === 'paused') recorder.resume();
   };
   /** In Chrome, a pause that comes before the first picture is encoded counts as recorded: the recorder goes on until then. */
