@@ -5,9 +5,9 @@ import {
   outdatesRecommendations,
   readStoredMusicPhrase,
 } from '../copy/music-settings';
-import { captionPreset } from '../model/caption-presets';
 import type { Project } from '../model/project';
 import type { MusicClimaxConfig } from '../model/recommendation';
+import { captionPreset } from '../model/templates';
 import { MAX_SELECTIONS } from '../timeline/manual-clips';
 import { clamp } from '../timeline/times';
 import { isPlannedClip } from './cards/fill-in';

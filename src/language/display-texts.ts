@@ -1,6 +1,6 @@
-import { captionPreset } from '../model/caption-presets';
 import type { Project } from '../model/project';
 import type { TimeSpan } from '../model/ranges';
+import { captionPreset } from '../model/templates';
 import type { SubtitleCue } from '../model/transcript';
 import type { CueMode, DisplayTranslation, OutputLanguage } from '../model/translation';
 import { parseJson } from '../shared/settings';

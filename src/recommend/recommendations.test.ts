@@ -3,7 +3,7 @@ import { normalizeMusicClimaxConfig } from '../copy/music-settings';
 import type { Project } from '../model/project';
 import type { Recommendation } from '../model/recommendation';
 import type { SubtitleCue } from '../model/transcript';
-import { alignMusicClimaxWindow, musicWindowBounds } from './music-window';
+import { alignMusicClimaxWindow, musicWindowBounds } from './music-lengths';
 import { envelopeOf, snapBoundaryToPause } from './rec-pauses';
 import { fallbackWaveformRecommendations, recommendFromWaveform } from './rec-waveform';
 import { targetWindowBounds } from './rec-windows';

@@ -8,14 +8,14 @@ import { cutText } from '../shared/text';
 import { segmentsInside } from '../timeline/kept-time';
 import { manualClipSelection } from '../timeline/manual-clips';
 import { HAIR, holdsSpan, overlapSeconds } from '../timeline/times';
-import { type MusicChoices, recommendMusicClimax } from './music-climax';
+import { type MusicChoices, recommendMusicClimax } from './rec-music';
 import type { Loudness } from './rec-pauses';
 import { bridgeSubtitleCueGaps, recommendFromTranscript } from './rec-talk';
 import { recommendFromWaveform } from './rec-waveform';
 import { largestCueGap, type Speech, spokenSummary } from './recommendation-data';
 
-export { recommendMusicClimax } from './music-climax';
 export { detectMusicSignals } from './music-signals';
+export { recommendMusicClimax } from './rec-music';
 export { bridgeSubtitleCueGaps, recommendFromTranscript } from './rec-talk';
 export { cueSummary, largestCueGap, musicSummary, type Speech, spokenSummary } from './recommendation-data';
 

@@ -1,5 +1,5 @@
-import { followTemplates } from '../model/caption-presets';
 import type { WorkflowServices } from '../model/neighbours';
+import { followTemplates } from '../model/templates';
 import { html, type Markup } from '../shared/html';
 import { onAction, onHook, type Page, type Room, type Rows } from '../shared/room';
 import { workflowCallbacks } from './callbacks';

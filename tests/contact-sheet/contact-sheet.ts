@@ -1,7 +1,8 @@
 // Every template with the texts that creators bring, to look at in development: /tests/contact-sheet/index.html,
 // or one of them: index.html?kinetic; the cards and scenes of a ranking alone: index.html?ranking
-import { captionPresets } from '../../src/model/caption-presets';
+
 import type { CaptionPreset } from '../../src/model/look';
+import { captionPresets } from '../../src/model/templates';
 import { composeFrame } from '../../src/render/frame/layout-renderer';
 import type { FrameView } from '../../src/render/picture/picture';
 import { textBoxes } from '../../src/render/text/text-boxes';

@@ -1,6 +1,6 @@
 import { test, vi } from 'vitest';
-import { createCustomTemplate } from '../../src/model/caption-presets';
 import type { Route } from '../../src/model/navigation';
+import { createCustomTemplate } from '../../src/model/templates';
 import { figure, millisecondsOf, SCREEN_FRAME_MS } from '../../src/shared/bench';
 import { partOf } from '../../src/shared/html';
 import { neighbours } from '../../src/shell/frame/neighbours';

@@ -2,8 +2,8 @@ import { MAX_SOURCE_BYTES, MAX_SOURCE_SECONDS } from '../../bridge/media-limits'
 import { buildReinterpretationNote } from '../../copy/commentary';
 import { type BatchClip, type BatchSession, productionUpdate, sameBatchSettings } from '../../model/batch-job';
 import type { ShortsBatchRequest } from '../../model/batch-maker';
-import { captionPreset } from '../../model/caption-presets';
 import type { PlanInput, PlannedClip, PlanningProgress, ShortsPlan } from '../../model/planning';
+import { captionPreset } from '../../model/templates';
 import { STUDIO_MODEL } from '../../planning/contracts/planner-routing';
 import { PLANNER_VERSION } from '../../planning/contracts/shorts-plan-data';
 import { shortenText } from '../../render/text/text-layout';

@@ -4,7 +4,7 @@ import { translateDisplayText } from '../../language/display-translation';
 import { type BatchClip, productionUpdate } from '../../model/batch-job';
 import { type RenderOptions, type RenderResult, renderVideo } from '../../render/recording/video-renderer';
 import { isAbort, raceAbort } from '../../shared/abort';
-import { type AutomaticSilenceAnalyzer, createAutomaticSilenceAnalyzer } from '../../speech/sound/automatic-silence';
+import { type AutomaticSilenceAnalyzer, createAutomaticSilenceAnalyzer } from '../../speech/sound/clip-silences';
 import { validateClip } from '../../timeline/clip-range';
 import { changeClip, changeJob, noteJob, rememberOutput } from '../core/current-job';
 import { whileLocked } from '../core/panel-lock';

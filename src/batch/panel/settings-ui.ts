@@ -2,7 +2,7 @@ import { isNative } from '../../bridge/plugins';
 import { outputLanguageOptions, sourceLanguageOptions } from '../../language/language-policy';
 import type { BatchSession } from '../../model/batch-job';
 import { SHORT_COUNTS } from '../../model/batch-maker';
-import { captionPresets } from '../../model/caption-presets';
+import { captionPresets } from '../../model/templates';
 import { formatDuration } from '../../shared/durations';
 import { html, type Markup, selectOptions } from '../../shared/html';
 import { icon } from '../../shared/icons';

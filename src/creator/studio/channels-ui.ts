@@ -1,5 +1,5 @@
-import { captionPresets } from '../../model/caption-presets';
 import type { CreatorChannel } from '../../model/creator';
+import { captionPresets } from '../../model/templates';
 import { textFonts } from '../../render/text/text-settings';
 import { html, type Markup } from '../../shared/html';
 import { onHook } from '../../shared/room';

@@ -1,6 +1,6 @@
 import type { BlurBox, PictureArea } from '../../model/blur-box';
-import { captionPreset } from '../../model/caption-presets';
 import type { Project } from '../../model/project';
+import { captionPreset } from '../../model/templates';
 import { layoutVideoBox } from '../../render/frame/layout-design';
 import { recordingSize } from '../../render/recording/recording-recipe';
 import { videoScale } from '../core/stage-data';

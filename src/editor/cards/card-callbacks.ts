@@ -1,5 +1,5 @@
-import { captionPreset } from '../../model/caption-presets';
 import type { Recommendation, RecommendationCue } from '../../model/recommendation';
+import { captionPreset } from '../../model/templates';
 import { isAbort } from '../../shared/abort';
 import { messageOf } from '../../shared/text';
 import { keptSegments, linesHeard } from '../../timeline/kept-time';

@@ -1,7 +1,7 @@
-import { captionPreset } from '../../model/caption-presets';
 import type { Project } from '../../model/project';
 import type { ClipRange, EditingFields } from '../../model/ranges';
 import type { Recommendation } from '../../model/recommendation';
+import { captionPreset } from '../../model/templates';
 import { segmentsInside } from '../../timeline/kept-time';
 
 /** What a card keeps of the source, from its first to its last second. */

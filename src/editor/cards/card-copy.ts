@@ -1,7 +1,7 @@
 import { buildCombinedReinterpretationNote, buildReinterpretationNote } from '../../copy/commentary';
-import { captionPreset } from '../../model/caption-presets';
 import type { CopyItem, CopyOptions, Recommendation } from '../../model/recommendation';
 import type { SegmentCopyEntry } from '../../model/segment-copy';
+import { captionPreset } from '../../model/templates';
 import type { SubtitleCue } from '../../model/transcript';
 import { type Speech, spokenSummary } from '../../recommend/waveform-recommendations';
 import { linesHeard } from '../../timeline/kept-time';

@@ -1,7 +1,7 @@
 import { buildCombinedReinterpretationNote } from '../../copy/commentary';
-import { captionPreset } from '../../model/caption-presets';
 import type { EditingFields, KeptSegment, ManualSelection } from '../../model/ranges';
 import type { Recommendation } from '../../model/recommendation';
+import { captionPreset } from '../../model/templates';
 import type { SubtitleCue } from '../../model/transcript';
 import { bridgeSubtitleCueGaps, buildRecommendedClips } from '../../recommend/waveform-recommendations';
 import { resolveClockMode } from '../../render/frame/clocks';

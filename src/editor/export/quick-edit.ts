@@ -1,6 +1,6 @@
-import { captionPreset } from '../../model/caption-presets';
 import type { Project } from '../../model/project';
 import { editorRenderKey } from '../../model/render-key';
+import { captionPreset } from '../../model/templates';
 import { layoutDesign } from '../../render/frame/layout-design';
 import { captionStyleQuickControls } from '../../render/text/text-controls';
 import { html, type Markup } from '../../shared/html';

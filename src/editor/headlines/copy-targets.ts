@@ -1,6 +1,6 @@
 import { activeSegmentCopyAtTime } from '../../language/captions';
-import { captionPreset } from '../../model/caption-presets';
 import type { Recommendation } from '../../model/recommendation';
+import { captionPreset } from '../../model/templates';
 import { html, type Markup } from '../../shared/html';
 import { isSameTrim } from '../../timeline/trim-history';
 import { cardClip } from '../cards/card-clip';

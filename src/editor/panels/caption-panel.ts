@@ -1,5 +1,5 @@
 import { sourceLanguage, sourceLanguageOptions } from '../../language/language-policy';
-import { captionPreset } from '../../model/caption-presets';
+import { captionPreset } from '../../model/templates';
 import { layoutDesign } from '../../render/frame/layout-design';
 import { emphasisControls } from '../../render/text/caption-emphasis';
 import { captionStyleQuickControls } from '../../render/text/text-controls';

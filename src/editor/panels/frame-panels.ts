@@ -1,6 +1,6 @@
-import { captionPreset, captionPresets } from '../../model/caption-presets';
 import type { CaptionPreset } from '../../model/look';
 import type { Project } from '../../model/project';
+import { captionPreset, captionPresets } from '../../model/templates';
 import { html, type Markup } from '../../shared/html';
 import { changed, changedInPlace } from '../core/changed';
 import { checkRow, pressed } from '../core/panel-parts';

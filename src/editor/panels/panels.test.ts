@@ -1,5 +1,5 @@
 import { afterEach, expect, test, vi } from 'vitest';
-import { captionPresets } from '../../model/caption-presets';
+import { captionPresets } from '../../model/templates';
 import { testCard } from '../../recommend/testing';
 import { matches } from '../../shared/hooks';
 import { clickRows, handleClick } from '../click-actions';

@@ -1,5 +1,5 @@
-import { captionPreset } from '../../model/caption-presets';
 import { type TextBoxes, type TextStyle, validColor } from '../../model/look';
+import { captionPreset } from '../../model/templates';
 import { layoutDesign } from '../../render/frame/layout-design';
 import { fittedTextBoxes } from '../../render/text/text-boxes';
 import { captionStyleQuickControls, textSettingsControls } from '../../render/text/text-controls';

@@ -1,4 +1,4 @@
-import { captionPreset } from '../../model/caption-presets';
+import { captionPreset } from '../../model/templates';
 import { html, setMarkup } from '../../shared/html';
 import { patchMarkup } from '../../shared/patch';
 import { cardBesideClip } from '../cards/card-list';

@@ -1,5 +1,5 @@
 import { displayTextProject } from '../../language/display-projection';
-import { captionPreset } from '../../model/caption-presets';
+import { captionPreset } from '../../model/templates';
 import { shownNote } from '../../render/frame/frame-scene';
 import { layoutVariables } from '../../render/frame/layout-design';
 import { composeFrame } from '../../render/frame/layout-renderer';

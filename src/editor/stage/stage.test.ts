@@ -1,5 +1,5 @@
 import { afterEach, expect, test, vi } from 'vitest';
-import { captionPreset } from '../../model/caption-presets';
+import { captionPreset } from '../../model/templates';
 import { testCard } from '../../recommend/testing';
 import { layoutVideoBox } from '../../render/frame/layout-design';
 import { drawVideo } from '../../render/picture/canvas-renderer';

@@ -1,6 +1,6 @@
 import { expect, test, vi } from 'vitest';
-import { captionPreset } from '../../model/caption-presets';
 import type { Project } from '../../model/project';
+import { captionPreset } from '../../model/templates';
 import { testCard } from '../../recommend/testing';
 import { abortError } from '../../shared/abort';
 import { findAiHighlights, type Transcription } from '../../speech/recognition/ai-highlights';

@@ -1,8 +1,8 @@
 import { writeClipboardText } from '../../bridge/native-platform';
 import { watchLink } from '../../bridge/video-links';
-import { captionPresets, savedTemplate } from '../../model/caption-presets';
 import { refuseExample } from '../../model/catalog-video';
 import type { SavedSource } from '../../model/sources';
+import { captionPresets, savedTemplate } from '../../model/templates';
 import { html } from '../../shared/html';
 import { type RoomHost, whileBusy } from '../../shared/room';
 import { whileHere } from '../../shared/while-here';

@@ -1,7 +1,7 @@
 import { thumbnailAddress } from '../../bridge/video-links';
-import { savedTemplate, templatePickerLabel } from '../../model/caption-presets';
 import { isExampleId } from '../../model/catalog-video';
 import type { SavedSource } from '../../model/sources';
+import { savedTemplate, templatePickerLabel } from '../../model/templates';
 import { isSiteImage } from '../../model/video-site';
 import { html, type Markup } from '../../shared/html';
 import { icon } from '../../shared/icons';

@@ -1,6 +1,6 @@
 import { bilingualCaptionRows } from '../../language/subtitle-language';
-import { captionPreset } from '../../model/caption-presets';
 import { APP_FONT, type TextSettings } from '../../model/look';
+import { captionPreset } from '../../model/templates';
 import type { FrameView } from '../picture/picture';
 import { inOwnState, rectanglePath, type Surface } from '../picture/surface';
 import { drawCaptionLines } from '../text/caption-emphasis';

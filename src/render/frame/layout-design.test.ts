@@ -1,5 +1,5 @@
 import { expect, test, vi } from 'vitest';
-import { captionPreset, captionPresets } from '../../model/caption-presets';
+import { captionPreset, captionPresets } from '../../model/templates';
 import { drawGraphicCard } from './graphic-layout';
 import { layoutDesign, layoutVariables, layoutVideoBox } from './layout-design';
 

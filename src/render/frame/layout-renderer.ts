@@ -1,5 +1,5 @@
-import { captionPreset } from '../../model/caption-presets';
 import { APP_FONT } from '../../model/look';
+import { captionPreset } from '../../model/templates';
 import { drawVideo } from '../picture/canvas-renderer';
 import type { FrameView, Picture } from '../picture/picture';
 import { inOwnState, rectanglePath, type Surface } from '../picture/surface';

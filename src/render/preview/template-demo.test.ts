@@ -1,6 +1,6 @@
 import { afterEach, expect, test } from 'vitest';
 import { page } from 'vitest/browser';
-import { captionPresets } from '../../model/caption-presets';
+import { captionPresets } from '../../model/templates';
 import { html } from '../../shared/html';
 import { closeTemplateDemo, openTemplateDemo, sampleView } from './template-demo';
 import { templateZoomBox, templateZoomScroll } from './template-zoom';

@@ -1,5 +1,5 @@
-import { orderedTemplates } from '../../model/caption-presets';
 import type { CaptionPreset } from '../../model/look';
+import { orderedTemplates } from '../../model/templates';
 import { onAbort } from '../../shared/abort';
 import { playTime } from '../../shared/durations';
 import { html, type Markup, partOf, selectOptions, setMarkup } from '../../shared/html';

@@ -1,6 +1,6 @@
-import { captionPreset } from '../../model/caption-presets';
 import type { CaptionPreset } from '../../model/look';
 import type { Project } from '../../model/project';
+import { captionPreset } from '../../model/templates';
 
 /**
  * The heading after a change of template: one that the creator wrote stays, the old sample gives way to the new one.

@@ -2,7 +2,7 @@ import type { Project } from '../../model/project';
 import type { DubbingAsset } from '../../model/sound';
 import { onAbort } from '../../shared/abort';
 import { CodedError } from '../../shared/coded-error';
-import { createMixBus, isMusicAlone, isVoiceSpeaking, mixLevels, type SoundMix } from './recording-recipe';
+import { isMusicAlone, isVoiceSpeaking, mixLevels, type SoundMix } from './mix-levels';
 import type { RecordingSound } from './recording-sound';
 import { isSoundless } from './source-check';
 
@@ -28,6 +28,17 @@ export interface MixSource {
   project: Project;
   /** Seconds of kept time that have played. */
   position(): number;
+}
+
+/** Gives back what the gains of a mix and the compressor take, so that speech is recorded as loud as it was on the stage. */
+const MASTER_GAIN = 1.12;
+
+/** A compressor and a master gain that lead into a stream which can be recorded. */
+function createMixBus(graph: AudioContext): { input: AudioNode; destination: MediaStreamAudioDestinationNode } {
+  const input = new DynamicsCompressorNode(graph, { threshold: -24, knee: 14, ratio: 5, attack: 0.005, release: 0.25 });
+  const destination = graph.createMediaStreamDestination();
+  input.connect(new GainNode(graph, { gain: MASTER_GAIN })).connect(destination);
+  return { input, destination };
 }
 
 /** The audio graph in which sounds are mixed. A player can be tapped only once, so a mixer may outlive many recordings. */

@@ -1,34 +1,5 @@
 import { expect, test, vi } from 'vitest';
-import {
-  captureSurface,
-  createEndHold,
-  createFileRecorder,
-  isVoiceSpeaking,
-  mixLevels,
-  recordingSize,
-  recordingType,
-} from './recording-recipe';
-
-const mix = { voice: false, keepsSpeech: false, music: true, musicReplaces: false, volume: 0.3, isSong: false };
-const close = (value: number) => expect.closeTo(value, 5);
-
-test.each([
-  ['no music', { ...mix, music: false }, undefined, 0.42, 0.027],
-  ['music under the source', mix, undefined, 0.35, 0.027],
-  ['music in place of it', { ...mix, musicReplaces: true }, undefined, 0, 0.3],
-  ['a song', { ...mix, music: false, isSong: true }, undefined, 1, 0.027],
-  ['a voice', { ...mix, voice: true }, undefined, 0, 0.0198],
-  ['a voice over speech', { ...mix, voice: true, keepsSpeech: true }, true, 0.02, 0.0198],
-  ['its pauses', { ...mix, voice: true, keepsSpeech: true }, false, 0.22, 0.0252],
-  ['loud music', { ...mix, volume: 1 }, undefined, 0.35, 0.066],
-])('levels with %s', (_, sound, speaking, original, music) => {
-  expect(mixLevels(sound, speaking)).toEqual({ voice: 0.78, original: close(original), music: close(music) });
-});
-
-test('the source steps back a moment before the voice begins', () => {
-  const cues = [{ text: '', start: 5, end: 6 }];
-  expect([4.9, 4.96, 6.1, 6.2].map(time => isVoiceSpeaking(cues, time))).toEqual([false, true, true, false]);
-});
+import { captureSurface, createEndHold, createFileRecorder, recordingSize, recordingType } from './recording-recipe';
 
 test('sizes and formats', () => {
   expect(['9:16', '16:9', '1:1'].map(recordingSize)).toEqual([

@@ -1,8 +1,7 @@
 import type { KeptSegment } from '../../model/ranges';
-import type { DubbingCue } from '../../model/sound';
 import { type Picture, type StillPicture, stillOf } from '../picture/picture';
 
-// What all recordings have in common: the files look and sound alike, whoever makes them.
+// What all recordings have in common: the files look alike, whoever makes them.
 
 const SIZES: Record<string, { width: number; height: number }> = {
   '9:16': { width: 720, height: 1280 },
@@ -113,69 +112,4 @@ export function createEndHold(lastCut: KeptSegment, seconds: number | null | und
       return still;
     },
   };
-}
-
-/** Gives back what the gains of a mix and the compressor take, so that speech is recorded as loud as it was on the stage. */
-const MASTER_GAIN = 1.12;
-
-/** A compressor and a master gain that lead into a stream which can be recorded. */
-export function createMixBus(graph: AudioContext): { input: AudioNode; destination: MediaStreamAudioDestinationNode } {
-  const input = new DynamicsCompressorNode(graph, { threshold: -24, knee: 14, ratio: 5, attack: 0.005, release: 0.25 });
-  const destination = graph.createMediaStreamDestination();
-  input.connect(new GainNode(graph, { gain: MASTER_GAIN })).connect(destination);
-  return { input, destination };
-}
-
-/** What is heard in a short. */
-export interface SoundMix {
-  voice: boolean;
-  /** The source speech stays under the voice. */
-  keepsSpeech: boolean;
-  music: boolean;
-  musicReplaces: boolean;
-  /** The volume that the music settings give. */
-  volume: number;
-  /** The source is a song. */
-  isSong: boolean;
-}
-
-/** The gain of each sound in a recording. */
-interface MixLevels {
-  voice: number;
-  /** The gain of the source's sound; at 0 its player is muted as well. */
-  original: number;
-  music: number;
-}
-
-/** Whether music is all that is heard. With nothing to balance, it is recorded as it is, without the mix bus. */
-export function isMusicAlone({ voice, music, musicReplaces, isSong }: SoundMix): boolean {
-  return !voice && (musicReplaces || (isSong && !music));
-}
-
-/** The gains for a mix. `speaking` says whether a voice over kept speech speaks now; without it, the voice does. */
-export function mixLevels(mix: SoundMix, speaking?: boolean): MixLevels {
-  return { voice: 0.78, original: originalLevel(mix, speaking), music: musicLevel(mix, speaking) };
-}
-
-function originalLevel({ voice, keepsSpeech, music, musicReplaces, isSong }: SoundMix, speaking = true): number {
-  if (keepsSpeech) {
-    if (speaking) return 0.02;
-    return music ? 0.22 : 0.28;
-  }
-  if (voice || musicReplaces) return 0;
-  if (music) return 0.35;
-  return isSong ? 1 : 0.42;
-}
-
-function musicLevel({ voice, keepsSpeech, musicReplaces, volume }: SoundMix, speaking = true): number {
-  const loudness = volume || 0.25;
-  const base = Math.min(0.22, loudness * 0.3);
-  if (keepsSpeech && !speaking) return Math.min(0.07, base * 0.28);
-  if (voice) return Math.min(0.05, base * 0.22);
-  return musicReplaces ? loudness : Math.min(0.08, base * 0.3);
-}
-
-/** The voice counts as speaking a little before and after each sentence. `time` is in seconds of the source. */
-export function isVoiceSpeaking(cues: readonly DubbingCue[], time: number): boolean {
-  return cues.some(({ start, end }) => time >= start - 0.05 && time <= end + 0.12);
 }

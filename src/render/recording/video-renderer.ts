@@ -1,7 +1,7 @@
 import { assertDisplayTranslation } from '../../language/display-projection';
-import { captionPreset } from '../../model/caption-presets';
 import type { Project } from '../../model/project';
 import type { KeptSegment } from '../../model/ranges';
+import { captionPreset } from '../../model/templates';
 import { abortError, raceAbort } from '../../shared/abort';
 import { CodedError } from '../../shared/coded-error';
 import { keptSegments, segmentsInside } from '../../timeline/kept-time';

@@ -1,5 +1,5 @@
-import { captionPreset } from '../../model/caption-presets';
 import type { CaptionBgStyle } from '../../model/look';
+import { captionPreset } from '../../model/templates';
 import { html, type Markup, selectOptions } from '../../shared/html';
 import { type Choice, sliderRow } from './control-parts';
 import { textBoxMode, textBoxSectionControls } from './text-boxes';

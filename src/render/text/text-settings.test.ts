@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
-import { captionPreset } from '../../model/caption-presets';
 import { AI_SAMPLE_COMMENT_BADGE } from '../../model/planning';
 import type { Project } from '../../model/project';
+import { captionPreset } from '../../model/templates';
 import { setMarkup } from '../../shared/html';
 import { layoutDesign } from '../frame/layout-design';
 import { projectWithTemplate } from '../preview/template-state';

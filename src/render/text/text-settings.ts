@@ -1,5 +1,4 @@
 import '../../shared/fonts.css';
-import { captionPreset } from '../../model/caption-presets';
 import {
   APP_FONT,
   type CaptionPreset,
@@ -10,6 +9,7 @@ import {
   validColor,
 } from '../../model/look';
 import type { Project } from '../../model/project';
+import { captionPreset } from '../../model/templates';
 import { isRecord } from '../../shared/text';
 import { loadFont } from './font-faces';
 import { bounded, textBoxes } from './text-boxes';

@@ -1,6 +1,6 @@
-import { addCarriedTemplate } from '../../model/caption-presets';
 import type { Project, ProjectKind } from '../../model/project';
 import type { TimeSpan } from '../../model/ranges';
+import { addCarriedTemplate } from '../../model/templates';
 import { parseJson } from '../../shared/settings';
 import { isRecord } from '../../shared/text';
 

@@ -1,5 +1,5 @@
-import { ownTemplate } from '../../model/caption-presets';
 import type { Project } from '../../model/project';
+import { ownTemplate } from '../../model/templates';
 import { durableRecords, type RecordChange, type StoredRecord } from '../../shared/durable-records';
 import { forgetAside, isAside, NO_SPACE, setAside } from '../../shared/durable-setting';
 import { parseJson, readSettingText, removeSetting } from '../../shared/settings';

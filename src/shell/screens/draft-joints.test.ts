@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { captionPreset, createCustomTemplate } from '../../model/caption-presets';
+import { captionPreset, createCustomTemplate } from '../../model/templates';
 import { partOf } from '../../shared/html';
 import { changeDraft, takeOverProject, workflowDraft } from '../../workflow/core/draft';
 import { neighbours } from '../frame/neighbours';

@@ -1,8 +1,8 @@
 import type { EditorContext } from '../../editor/core/context';
 import { openEditor } from '../../editor/session';
-import { captionPreset, isTemplateMissing } from '../../model/caption-presets';
 import type { EditorTab } from '../../model/navigation';
 import type { Project } from '../../model/project';
+import { captionPreset, isTemplateMissing } from '../../model/templates';
 import type { SourceMeta } from '../../rights/source-meta';
 import { formatDuration } from '../../shared/durations';
 import { icon } from '../../shared/icons';

@@ -5,8 +5,8 @@ import type { KeptSegment } from '../../model/ranges';
 
 installPhone();
 const { Capacitor } = await import('@capacitor/core');
-const { createAutomaticSilenceAnalyzer } = await import('./automatic-silence');
-const { analyzeSilence, audibleSegments, speechSafeCuts } = await import('./silence');
+const { createAutomaticSilenceAnalyzer } = await import('./clip-silences');
+const { analyzeSilence, audibleSegments, speechSafeCuts } = await import('./silence-rules');
 
 // A phone that decodes a whole source on a busy machine takes its time.
 vi.setConfig({ testTimeout: 60_000 });

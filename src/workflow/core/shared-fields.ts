@@ -1,7 +1,7 @@
 import { outdatesRecommendations } from '../../copy/music-settings';
 import { outputLanguage } from '../../language/language-policy';
-import { captionPreset, isTemplateMissing } from '../../model/caption-presets';
 import { type Project, SAMPLE_CAPTION } from '../../model/project';
+import { captionPreset, isTemplateMissing } from '../../model/templates';
 import type { WorkflowDraft } from '../../model/workflow';
 import { activeKind, activeMusicConfig, musicFields, withoutRecommendations } from './music-data';
 

@@ -1,6 +1,6 @@
 import { watchLink } from '../../bridge/video-links';
-import { savedTemplate } from '../../model/caption-presets';
 import type { Project } from '../../model/project';
+import { savedTemplate } from '../../model/templates';
 import { isAbort } from '../../shared/abort';
 import { tellFailure } from '../../shared/room';
 import { changeDraft, workflowDraft } from '../core/draft';

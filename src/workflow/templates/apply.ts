@@ -1,8 +1,8 @@
 import { resolveWorkflowSource } from '../../bridge/workflow-source';
-import { captionPreset, captionPresets } from '../../model/caption-presets';
 import { applyChannelDesign, type CreatorChannel } from '../../model/creator';
 import type { CaptionPreset } from '../../model/look';
 import type { Project } from '../../model/project';
+import { captionPreset, captionPresets } from '../../model/templates';
 import { projectWithTemplate, templateHeadline } from '../../render/preview/template-state';
 import { changeDraft, workflowDraft } from '../core/draft';
 import { goFlowStep } from '../core/flow';

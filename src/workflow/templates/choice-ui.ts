@@ -1,5 +1,5 @@
-import { captionPreset, orderedTemplates, templatePickerLabel } from '../../model/caption-presets';
 import type { CaptionPreset } from '../../model/look';
+import { captionPreset, orderedTemplates, templatePickerLabel } from '../../model/templates';
 import { html, type Markup } from '../../shared/html';
 import { icon } from '../../shared/icons';
 import { onAction, onHook, type Rows, whileBusy } from '../../shared/room';

@@ -1,5 +1,5 @@
-import { orderedTemplates } from '../../model/caption-presets';
 import type { CaptionPreset } from '../../model/look';
+import { orderedTemplates } from '../../model/templates';
 import { durableSetting } from '../../shared/durable-setting';
 import { html, type Markup } from '../../shared/html';
 import { icon } from '../../shared/icons';

@@ -1,5 +1,5 @@
-import { captionPreset } from '../../model/caption-presets';
 import type { CaptionPreset } from '../../model/look';
+import { captionPreset } from '../../model/templates';
 import { html, type Markup, setMarkup } from '../../shared/html';
 
 /** The miniature of a template. It paints itself when it comes into view, on any page and in any sheet. */

@@ -1,4 +1,4 @@
-import { captionPreset, createCustomTemplate } from '../../model/caption-presets';
+import { captionPreset, createCustomTemplate } from '../../model/templates';
 import { html, partOf } from '../../shared/html';
 import { icon } from '../../shared/icons';
 import type { SheetOptions } from '../../shared/room';

@@ -4,7 +4,8 @@ import { clamp, overlapSeconds, tenth } from '../timeline/times';
 import { type Envelope, type SnapOptions, snapBoundaryToPause, statisticsOf } from './rec-pauses';
 import { LONGEST_WINDOW, sourceSeconds, type WindowBounds } from './rec-windows';
 
-// Around one chorus: a window that begins with its build-up, or with a line, and ends where a phrase does.
+// How long a short of a song is. Around one chorus: a window that begins with its build-up, or with a line, and ends where
+// a phrase does.
 
 interface MusicBounds extends WindowBounds {
   /** Seconds of build-up. */

@@ -4,8 +4,8 @@ import { normalizeMusicClimaxConfig, resolveMusicPhraseMeta } from '../copy/musi
 import type { TimeSpan } from '../model/ranges';
 import type { MusicClimaxConfig, Recommendation, RecommendationSource } from '../model/recommendation';
 import { clamp, overlapSeconds, tenth } from '../timeline/times';
+import { alignMusicClimaxWindow, type MusicWindow, musicWindowBounds, type Song } from './music-lengths';
 import { parseMusicCues } from './music-signals';
-import { alignMusicClimaxWindow, type MusicWindow, musicWindowBounds, type Song } from './music-window';
 import { type Envelope, envelopeOf, statisticsOf, viewOf } from './rec-pauses';
 import { fallbackWaveformRecommendations } from './rec-waveform';
 import { keepsGap, numberedCards, sourceSeconds } from './rec-windows';

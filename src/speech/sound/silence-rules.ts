@@ -5,7 +5,7 @@ import type { SubtitleCue } from '../../model/transcript';
 import { dspAudibleRmsWindows } from './dsp-kernel';
 import { decodeAudio, SPEECH_RATE } from './source-audio';
 
-// Finds the audible parts of a source, so that a short can leave out its long pauses.
+// What counts as silence, and where the audible parts of a source lie, so that a short can leave out its long pauses.
 
 const WINDOW_SECONDS = 0.02;
 /** The level below which sound is silence, in decibels of full scale. */

@@ -9,9 +9,9 @@ const template = (id: string, layout: object = colors, name = '내 것') => ({ i
 let windows = 0;
 
 /** The catalogue as a window has it that opens now: another address is another module. */
-function openWindow(): Promise<typeof import('./caption-presets')> {
+function openWindow(): Promise<typeof import('./templates')> {
   windows += 1;
-  return import(/* @vite-ignore */ `./caption-presets.ts?window=${windows}`);
+  return import(/* @vite-ignore */ `./templates.ts?window=${windows}`);
 }
 
 beforeEach(forgetSettings);

@@ -14,7 +14,7 @@ import {
   SPEECH_MARGIN,
   speechSafeCuts,
   THRESHOLD_DB,
-} from './silence';
+} from './silence-rules';
 import { decodeAudio, MAX_PAGE_SECONDS } from './source-audio';
 
 interface SilenceAnalyzerOptions {
