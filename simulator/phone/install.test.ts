@@ -22,7 +22,7 @@ const originals = registerPlugin<YouTubeOriginalPlugin>('YouTubeOriginal');
 const languageModel = registerPlugin<OnDeviceLlmPlugin>('OnDeviceLlm');
 const speech = registerPlugin<OnDeviceTtsPlugin>('OnDeviceTts');
 
-/** A second of moving colour with the given width, as a real video file. */
+/** Moving colour with the given width, as a real video file. */
 async function film(width = 90): Promise<Blob> {
   const canvas = document.createElement('canvas');
   canvas.width = width;
@@ -30,19 +30,21 @@ async function film(width = 90): Promise<Blob> {
   const context = canvas.getContext('2d');
   const recorder = new MediaRecorder(canvas.captureStream(30));
   const pieces: Blob[] = [];
-  recorder.ondataavailable = ({ data }) => pieces.push(data);
   const stopped = new Promise(resolve => {
     recorder.onstop = resolve;
   });
-  recorder.start();
   const paint = setInterval(() => {
     if (context) context.fillStyle = `hsl(${performance.now() % 360} 90% 50%)`;
     context?.fillRect(0, 0, width, 160);
   }, 30);
-  await new Promise(resolve => setTimeout(resolve, 500));
-  clearInterval(paint);
-  recorder.stop();
+  // A busy encoder takes its time until it has a picture.
+  recorder.ondataavailable = ({ data }) => {
+    pieces.push(data);
+    if (data.size && recorder.state === 'recording') recorder.stop();
+  };
+  recorder.start(500);
   await stopped;
+  clearInterval(paint);
   return new Blob(pieces, { type: 'video/webm' });
 }
 

@@ -174,14 +174,15 @@ test.for<[name: string, source: () => Blob | Promise<Blob>, options: Partial<Hig
 /** A film of one grey picture, with no track of sound. */
 async function soundlessFilm(): Promise<Blob> {
   const canvas = document.createElement('canvas');
-  canvas.getContext('2d')?.fillRect(0, 0, 1, 1);
+  const paint = () => canvas.getContext('2d')?.fillRect(0, 0, 9, 9);
+  paint();
   const recorder = new MediaRecorder(canvas.captureStream(30));
-  const film = new Promise<Blob>(resolve => {
-    recorder.addEventListener('dataavailable', ({ data }) => resolve(data), { once: true });
+  const timer = setInterval(paint, 20);
+  // A busy encoder takes its time until it has a picture.
+  const film = await new Promise<Blob>(resolve => {
+    recorder.addEventListener('dataavailable', ({ data }) => data.size && resolve(data));
+    recorder.start(100);
   });
-  recorder.start();
-  const timer = setInterval(() => canvas.getContext('2d')?.fillRect(0, 0, 9, 9), 20);
-  await new Promise(resolve => setTimeout(resolve, 200));
   clearInterval(timer);
   recorder.stop();
   return film;
