@@ -152,7 +152,7 @@ test('one window connects files while another one types: the next start has all 
     await typing.fill('#edit-headline', `after ${name}`);
     await listed(typing, `after ${name}`);
   }
-  await told(connecting, '원본이 연결됐어요');
+  await connecting.waitForSelector('#workflow-original-help:has-text("연결됨 · three")');
   await typing.fill('#edit-headline', 'the last letter');
   await typing.close();
   await connecting.close();
