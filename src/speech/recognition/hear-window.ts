@@ -31,10 +31,13 @@ const LOOK_BACK = 5;
 const LOOK_AHEAD = 2.5;
 /** Where a recogniser that got stuck begins anew, in seconds from where it began. */
 const NEW_STARTS = [0, -0.5, 0.5];
+/** Seconds of sound in which even a clear word is often taken for noise: only so short a one is worth every start. */
+const SHORT_SOUND = 5;
 /** Seconds before a window that may be heard again. */
 export const CONTEXT_SECONDS = LOOK_BACK + 0.5;
 /** Seconds of sound that a recogniser hears at a time. */
 export const MOST_SECONDS = 30;
+/** Seconds of a pause between phrases, and the steps in which one is looked for. */
 const PAUSE_SECONDS = 0.3;
 const PAUSE_STEP = 0.05;
 /** The longest word in seconds: recognisers stretch one over a pause, or over what they leave out. */
@@ -50,7 +53,7 @@ const LOUD = 0.4;
 const LOUD_SECONDS = 0.5;
 /** Seconds without words that are worth another hearing. */
 const SHORTEST_STRETCH = 1;
-/** Hearings without words after which the rest of a window counts as music: one alone may have been laughter. */
+/** Hearings without words after which a window, or the rest of it, counts as music: one alone may have been laughter. */
 const MOST_IN_VAIN = 2;
 
 type Recognise = (samples: Float32Array) => Promise<Hearing>;
@@ -129,7 +132,8 @@ function gapsBetween(sound: Sound, span: TimeSpan, parts: TimeSpan[], level: num
 
 async function hearClearly(recognise: Recognise, sound: Sound, { start, end }: TimeSpan): Promise<Word[]> {
   let most: Word[] = [];
-  for (const shift of NEW_STARTS) {
+  for (const [before, shift] of NEW_STARTS.entries()) {
+    if (before === MOST_IN_VAIN && !most.length && end - start > SHORT_SOUND) break;
     const { words, isStuck } = await hearOnce(recognise, sound, { start: start + shift, end });
     if (!isStuck || words.length > most.length) most = words;
     if (!isStuck) break;

@@ -122,13 +122,23 @@ test('a script without blanks and marks becomes short words, and none comes twic
   expect(Math.max(...words.map(({ start, end }) => end - start))).toBeLessThan(3.1);
 });
 
-test('a window with music as loud as its speech is heard three times at most', async () => {
+test('a window with music as loud as its speech is heard three times at most, and one with nothing else twice', async () => {
   const madeUp: RecognitionChunk = { text: ' Yeah!', timestamp: [1.1, 1.14] };
   const { languages, last } = await run({ rangeEnd: 25 }, soundOf, (words, hearing) =>
     hearing > 1 ? { words: [madeUp], isStuck: true } : { words: words.filter((_, at) => at % 6 < 3) },
   );
   expect(heardIn(last)).toHaveLength(12);
   expect(languages).toHaveLength(3);
+
+  const music = await run({ rangeEnd: 25 }, soundOf, () => ({ words: [], isStuck: true }));
+  expect(music.languages).toHaveLength(2);
+});
+
+test('a word or two alone are heard, even if only the third start finds them', async () => {
+  const { last } = await run({ rangeEnd: 3 }, soundOf, (_, hearing) =>
+    hearing < 3 ? { words: [], isStuck: true } : {},
+  );
+  expect(heardIn(last)).toEqual(numbers(1, 3));
 });
 
 test('the last word before a pause is kept, however long the recogniser takes it to be', async () => {
