@@ -3,7 +3,7 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import type { Page } from 'playwright';
 import { afterAll, expect, test } from 'vitest';
-import { chooseFiles, editVideo, newDevice, newVisitor, openStudio, pickVideo, told } from './app';
+import { chooseFiles, editVideo, newDevice, newVisitor, openStudio, pickVideo } from './app';
 
 const GB = 1024 ** 3;
 const folder = mkdtempSync(join(tmpdir(), 'studio-'));
