@@ -61,6 +61,7 @@ test.each([
   await page.waitForSelector('[data-page="upload"] video');
   await visit('saved');
   await page.click('[data-saved-library-tab="links"]');
+  await page.waitForSelector('[data-saved-library-tab="links"][aria-selected="true"]');
 
   await visit('ranking-shorts');
   await page.getByRole('button', { name: '예시로 연습하기' }).click();
