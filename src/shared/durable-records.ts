@@ -1,4 +1,4 @@
-import type { DBSchema } from 'idb';
+import type { DBSchema, IDBPDatabase } from 'idb';
 import { onDeviceDatabase, transact } from './database';
 import { NO_SPACE } from './durable-setting';
 
@@ -26,6 +26,9 @@ const open = onDeviceDatabase<StoredRecords>('kovimbra-durable-settings', 1, dat
   database.createObjectStore('copies', { keyPath: ['key', 'id'] }).createIndex('stamps', ['key', 'stamp']);
 });
 
+/** The database as the latest exchange has opened it. A page that is closing has no time to wait for it. */
+let opened: IDBPDatabase<StoredRecords> | undefined;
+
 interface DurableRecords {
   /**
    * Hands `answer` what other windows have changed since the last exchange, the latest last, or every record when asked
@@ -33,7 +36,10 @@ interface DurableRecords {
    * A failure has a sentence for the creator. One exchange waits for the other.
    */
   exchange(answer: (news: StoredRecord[]) => RecordChange[], options?: { everything: boolean }): Promise<void>;
-  /** Stores a change even when the page is gone in the next moment. If it isn't, an exchange has to follow. */
+  /**
+   * Sends a change to the database before it returns, so that it is stored even when the page is gone in the next moment.
+   * If the page isn't, an exchange has to follow.
+   */
   storeInPassing(change: RecordChange): void;
   /** The record of an id; also that of a deleted one. */
   find(id: string): Promise<StoredRecord | undefined>;
@@ -51,8 +57,9 @@ export function durableRecords(key: string): DurableRecords {
       const unheard = IDBKeyRange.bound([key, everything ? 0 : latest], [key, Number.POSITIVE_INFINITY], true);
       let changes: RecordChange[] = [];
       try {
+        opened = await open();
         latest = await transact(
-          await open(),
+          opened,
           ['copies'],
           'readwrite',
           async transaction => {
@@ -76,7 +83,8 @@ export function durableRecords(key: string): DurableRecords {
     },
     storeInPassing(change) {
       const put = async () => {
-        const transaction = (await open()).transaction('copies', 'readwrite', { durability: 'strict' });
+        if (!opened) return;
+        const transaction = opened.transaction('copies', 'readwrite', { durability: 'strict' });
         transaction.store.put({ ...change, key, stamp: Math.max(Date.now(), latest + 1) }).catch(() => undefined);
         // The browser takes back what a closed page has not committed itself.
         transaction.commit();

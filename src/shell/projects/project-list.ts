@@ -63,6 +63,11 @@ const LIST_FULL = '프로젝트 목록이 가득 찼어요. 오래된 프로젝�
 /** Saves or deletes projects: at once in this window, and for good when `projectsKept` settles. */
 export function changeProjects(changes: ProjectChange[]): void {
   const before = state.projects;
+  const texts = changes.map(({ id, project }) => ({ id, text: project && wholeText(project) }));
+  const isKnown = ({ id }: RecordChange) => before.some(project => project.id === id);
+  // A closing page may be gone before a long list is written. Only a new project waits for that: when it is refused, its
+  // video goes too. A refused edit may stay in its record.
+  if (document.hidden) texts.filter(isKnown).forEach(records.storeInPassing);
   state.projects = withChanges(before, changes);
   try {
     writeList();
@@ -75,10 +80,9 @@ export function changeProjects(changes: ProjectChange[]): void {
       throw new Error(isFull && isLarge ? LIST_FULL : NO_SPACE, { cause });
     }
   }
-  for (const { id, project } of changes) {
-    const change = { id, text: project && wholeText(project) };
-    unsaved.set(id, change);
-    if (document.hidden) records.storeInPassing(change);
+  for (const change of texts) {
+    unsaved.set(change.id, change);
+    if (document.hidden && !isKnown(change)) records.storeInPassing(change);
   }
   void exchange();
 }

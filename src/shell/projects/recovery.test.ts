@@ -216,6 +216,23 @@ test('finished files go with their project, and those of a batch job stay', asyn
   expect(await left()).toEqual([false, false, true]);
 });
 
+test('a page that closes sends an edit to its record before the long list, and no new project that is refused', async () => {
+  saveProject(named('edited'));
+  await projectsKept();
+  vi.spyOn(document, 'hidden', 'get').mockReturnValue(true);
+  const put = vi.spyOn(IDBObjectStore.prototype, 'put');
+  const write = vi.spyOn(Storage.prototype, 'setItem').mockImplementation(() => {
+    throw new DOMException('full', 'QuotaExceededError');
+  });
+  expect(() => saveProject({ ...named('edited'), title: 'the last letter' })).toThrow();
+  expect(put).toHaveBeenCalledBefore(write);
+  expect(() => saveProject(named('refused'))).toThrow();
+  vi.restoreAllMocks();
+
+  await start();
+  expect(titles()).toEqual(['the last letter']);
+});
+
 test('a list that fills the store says what to delete', () => {
   const heavy = (title: string) => ({ ...named(title), transcript: '가'.repeat(2_000_000) });
   expect(() => ['a', 'b', 'c'].map(heavy).map(saveProject)).toThrow('오래된 프로젝트를 삭제');
