@@ -48,6 +48,17 @@ export async function openStudio(visitor: BrowserContext, fragment = ''): Promis
   return page;
 }
 
+/**
+ * Hides the page, as a phone does when the app is put away, and shows it again. What the page does at once has been done
+ * when this settles. A busy page that is closed instead has half a second for it.
+ */
+export const hideForAMoment = (page: Page) =>
+  page.evaluate(() => {
+    Object.defineProperty(document, 'hidden', { value: true, configurable: true });
+    document.dispatchEvent(new Event('visibilitychange'));
+    Reflect.deleteProperty(document, 'hidden');
+  });
+
 /** Waits for a toast that says this. */
 export const told = (page: Page, notice: string) => page.waitForSelector(`#toast:has-text("${notice}")`);
 

@@ -2,7 +2,7 @@ import { readFileSync } from 'node:fs';
 import { join } from 'node:path';
 import type { Page } from 'playwright';
 import { expect, test } from 'vitest';
-import { drag, editVideo, newDevice, newProfile, openStudio } from './app';
+import { drag, editVideo, hideForAMoment, newDevice, newProfile, openStudio } from './app';
 
 /** Length of picture and sound in seconds, the loudest sample, and the colour of the picture near both ends. */
 async function examine(page: Page, file: Buffer) {
@@ -89,11 +89,7 @@ test('from a picked video to a saved short, on a device that is switched off at 
     await expect.poll(() => page.innerText('#export-percent')).toMatch(/^[1-9]\d?%/);
   };
   await startExport();
-  await page.evaluate(() => {
-    Object.defineProperty(document, 'hidden', { value: true, configurable: true });
-    document.dispatchEvent(new Event('visibilitychange'));
-    Reflect.deleteProperty(document, 'hidden');
-  });
+  await hideForAMoment(page);
   expect(await page.innerText('#toast')).toMatch(/^내보내기가 중단됐어요/);
   await startExport();
   await switchOff();

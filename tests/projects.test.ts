@@ -3,7 +3,7 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import type { Page } from 'playwright';
 import { afterAll, expect, test } from 'vitest';
-import { chooseFiles, editVideo, newDevice, newVisitor, openStudio, pickVideo } from './app';
+import { chooseFiles, editVideo, hideForAMoment, newDevice, newVisitor, openStudio, pickVideo } from './app';
 
 const GB = 1024 ** 3;
 const folder = mkdtempSync(join(tmpdir(), 'studio-'));
@@ -154,6 +154,7 @@ test('one window connects files while another one types: the next start has all 
   }
   await connecting.waitForSelector('#workflow-original-help:has-text("연결됨 · three")');
   await typing.fill('#edit-headline', 'the last letter');
+  await hideForAMoment(typing);
   await typing.close();
   await connecting.close();
 
