@@ -171,19 +171,8 @@ test.for<[name: string, source: () => Blob | Promise<Blob>, options: Partial<Hig
   expect(workers()).toBe(0);
 });
 
-/** A film of one grey picture, with no track of sound. */
+/** A film with no track of sound. */
 async function soundlessFilm(): Promise<Blob> {
-  const canvas = document.createElement('canvas');
-  const paint = () => canvas.getContext('2d')?.fillRect(0, 0, 9, 9);
-  paint();
-  const recorder = new MediaRecorder(canvas.captureStream(30));
-  const timer = setInterval(paint, 20);
-  // A busy encoder takes its time until it has a picture.
-  const film = await new Promise<Blob>(resolve => {
-    recorder.addEventListener('dataavailable', ({ data }) => data.size && resolve(data));
-    recorder.start(100);
-  });
-  clearInterval(timer);
-  recorder.stop();
-  return film;
+  const address = new URL('../../render/recording/test-sources/no-sound.mp4', import.meta.url);
+  return (await fetch(address)).blob();
 }
