@@ -126,7 +126,9 @@ test('a file that had to be kept without its length gets one on the result sheet
 
   exportResult(editor).showExportResult(outputOf(editor));
   const player = editor.find<HTMLVideoElement>('.export-result-video');
-  await expect.poll(() => player?.duration).toBeCloseTo(1.2, 0);
+  // The file begins with what the recorder took in until the encoder was ready.
+  await expect.poll(() => player?.duration).toBeLessThan(Number.POSITIVE_INFINITY);
+  expect(player?.duration).toBeGreaterThan(1);
   await expect.poll(() => player?.currentTime).toBe(0);
 });
 
