@@ -24,7 +24,9 @@ export function updateClipRange(
   const { cuts, silenceAnalysis, ...whole } = clip;
   const moved = validateClip({ ...whole, start, end }, duration);
   const kept = clip.subtitleCues?.filter(cue => cue.end > start && cue.start < end);
-  const cues = clip.autoSubtitles && transcript.length ? withSourceCues(kept ?? [], transcript, moved) : kept;
+  // Subtitles that are turned off follow the range too: they can be turned on again.
+  const hasSubtitles = clip.autoSubtitles || clip.subtitleCues?.length;
+  const cues = hasSubtitles && transcript.length ? withSourceCues(kept ?? [], transcript, moved) : kept;
   return cues ? { ...moved, subtitleCues: structuredClone(cues) } : moved;
 }
 

@@ -38,13 +38,12 @@ test('a longer range keeps corrected lines, gains those wholly inside it, and lo
   const own = { end: 30, autoSubtitles: true, cuts: [{ start: 0, end: 9 }], subtitleCues: [line(1, 3, '고친 줄')] };
   const [clip] = (await storedJob([own])).clips;
   if (!clip) throw new Error('No clip.');
-  const moved = updateClipRange(clip, { end: 40 }, 99, [
-    line(1, 3, '원래'),
-    line(31, 33, '새 줄'),
-    line(39.8, 41, '밖'),
-  ]);
-  expect(moved.subtitleCues?.map(({ text }) => text)).toEqual(['고친 줄', '새 줄']);
-  expect(moved.cuts).toBeUndefined();
+  const transcript = [line(1, 3, '원래'), line(31, 33, '새 줄'), line(39.8, 41, '밖')];
+  for (const autoSubtitles of [true, false]) {
+    const moved = updateClipRange({ ...clip, autoSubtitles }, { end: 40 }, 99, transcript);
+    expect(moved.subtitleCues?.map(({ text }) => text)).toEqual(['고친 줄', '새 줄']);
+    expect(moved.cuts).toBeUndefined();
+  }
   expect(updateClipRange(clip, { end: 30 }, 99).cuts).toEqual(own.cuts);
 });
 

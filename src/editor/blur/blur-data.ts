@@ -2,7 +2,7 @@ import type { BlurBox, PictureArea } from '../../model/blur-box';
 import type { Project } from '../../model/project';
 import { captionPreset } from '../../model/templates';
 import { layoutVideoBox } from '../../render/frame/layout-design';
-import { recordingSize } from '../../render/recording/recording-recipe';
+import { recordingSize } from '../../render/recording/file-recorder';
 import { videoScale } from '../core/stage-data';
 import type { EditorState } from '../core/state';
 import { commonPart, type PicturePart, partInWindow } from './blur-geometry';

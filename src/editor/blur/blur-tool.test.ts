@@ -2,7 +2,7 @@ import { afterEach, expect, test, vi } from 'vitest';
 import type { BlurBox } from '../../model/blur-box';
 import { composeFrame } from '../../render/frame/layout-renderer';
 import { PATCH_WIDTH } from '../../render/picture/boundary-patch';
-import { recordingSize } from '../../render/recording/recording-recipe';
+import { recordingSize } from '../../render/recording/file-recorder';
 import { handleClick } from '../click-actions';
 import type { Editable } from '../core/context';
 import type { EditorState } from '../core/state';

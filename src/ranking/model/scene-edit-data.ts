@@ -110,7 +110,8 @@ export function dropOutgrownCuts(row: RankingRow, bound: 'start' | 'end'): boole
   const { cuts = [], subtitleCues = [] } = scene;
   const isBeyond = cuts.every(cut => (bound === 'start' ? row.start < cut.start : row.end > cut.end));
   if (!isBeyond && rankingSceneCuts(row).length) return false;
-  const back = scene.autoSubtitles ? linesBack(row, scene, bound) : [];
+  // Also while subtitles are turned off: they can be turned on again.
+  const back = scene.autoSubtitles || subtitleCues.length ? linesBack(row, scene, bound) : [];
   if (!cuts.length && !back.length) return false;
   if (back.length) scene.subtitleCues = [...subtitleCues, ...back].sort((a, b) => a.start - b.start);
   if (cuts.length) for (const key of ['cuts', 'autoSilence', 'silenceAnalysis'] as const) delete scene[key];

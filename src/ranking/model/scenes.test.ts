@@ -73,16 +73,17 @@ test('the edit of another source gives nothing', () => {
 });
 
 test.each([
-  { what: 'cut out of a scene', cuts: [{ start: 0, end: 3.5 }] },
-  { what: 'cut off at its end', cuts: undefined },
-])('lines that were $what come back with their voice; one whose voice stayed does not', ({ cuts }) => {
+  { what: 'cut out of a scene', cuts: [{ start: 0, end: 3.5 }], autoSubtitles: true },
+  { what: 'cut off at its end', cuts: undefined, autoSubtitles: true },
+  { what: 'cut off while subtitles are turned off', cuts: undefined, autoSubtitles: false },
+])('lines that were $what come back with their voice; one whose voice stayed does not', ({ cuts, autoSubtitles }) => {
   const line = (start: number, text: string) => ({ start, end: start + 1, text });
   const heard = [line(0, '어'), line(1.2, '하나'), line(2.5, '둘'), line(4, '셋'), line(6, '넷')];
   const corrected = heard.map(cue => (cue.text === '셋' ? line(4, '고친 셋') : cue));
   const project = rankingOf([{}]);
   editScene(project, 1, {
     cuts,
-    autoSubtitles: true,
+    autoSubtitles,
     subtitleCues: [line(1.2, '하나'), line(2.5, '둘')],
     asrSubtitleCues: heard,
     trimHistory: { past: [{ start: 0, end: 10, subtitleCues: corrected.slice(0, 4) }], future: [] },

@@ -1,5 +1,5 @@
+import { createEndHold, type EndHold } from '../../render/recording/file-recorder';
 import { createFramePacer, surplusSeconds, TOLERANCE } from '../../render/recording/pacing';
-import { createEndHold, type EndHold } from '../../render/recording/recording-recipe';
 import { raceAbort } from '../../shared/abort';
 import { clamp } from '../../timeline/times';
 import { drawRankCard } from '../draw/card';

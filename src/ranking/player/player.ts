@@ -1,6 +1,6 @@
 import { assertDisplayTranslation } from '../../language/display-projection';
+import { canRecord } from '../../render/recording/file-recorder';
 import { createFramePacer } from '../../render/recording/pacing';
-import { canRecord } from '../../render/recording/recording-recipe';
 import { abortError, isAbort, raceAbort } from '../../shared/abort';
 import { clamp } from '../../timeline/times';
 import { drawRankCard } from '../draw/card';

@@ -3,7 +3,7 @@ import {
   createFileRecorder,
   recordingPoster,
   recordingType,
-} from '../../render/recording/recording-recipe';
+} from '../../render/recording/file-recorder';
 import { createRecordingWriter, type RecordingWriter } from '../../render/recording/recording-writer';
 import type { RenderResult } from '../../render/recording/video-renderer';
 import { onAbort } from '../../shared/abort';

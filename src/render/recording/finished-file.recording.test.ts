@@ -2,8 +2,8 @@ import { ALL_FORMATS, BlobSource, EncodedPacketSink, Input } from 'mediabunny';
 import { afterEach, expect, onTestFinished, test, vi } from 'vitest';
 import { findLength } from '../../bridge/video-length';
 import { abortError, pause } from '../../shared/abort';
+import { captureSurface, createFileRecorder } from './file-recorder';
 import { finishFile } from './finished-file';
-import { captureSurface, createFileRecorder } from './recording-recipe';
 import { createRecordingWriter } from './recording-writer';
 import { addHiddenPlayer, removePlayer, seekPlayer } from './source-player';
 

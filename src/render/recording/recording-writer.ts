@@ -2,10 +2,10 @@ import type { KeptSegment } from '../../model/ranges';
 import { followAbort, raceAbort, pause as wait } from '../../shared/abort';
 import { playedSeconds } from '../../timeline/kept-time';
 import { fitsOneShort, LONGEST_SECONDS } from '../../timeline/times';
+import { type FileRecorder, isFrameRequester } from './file-recorder';
 import { canCopy, finishFile } from './finished-file';
 import { LARGEST_SURPLUS } from './pacing';
 import type { RecordingMix } from './recording-mix';
-import { type FileRecorder, isFrameRequester } from './recording-recipe';
 
 /**
  * Writes the file of a recording. It records only while the player moves: neither a seek to the next cut nor a slow source

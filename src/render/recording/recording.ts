@@ -6,9 +6,9 @@ import { totalSeconds } from '../../timeline/kept-time';
 import { clamp } from '../../timeline/times';
 import { drawBetweenClock, resolveClockMode } from '../frame/clocks';
 import { composeFrame } from '../frame/layout-renderer';
+import { captureSurface, createEndHold, createFileRecorder, recordingSize, recordingType } from './file-recorder';
 import { createFramePacer, surplusSeconds, TOLERANCE } from './pacing';
 import type { RecordingMix } from './recording-mix';
-import { captureSurface, createEndHold, createFileRecorder, recordingSize, recordingType } from './recording-recipe';
 import { createRecordingWriter, type RecordingWriter } from './recording-writer';
 import { seekPlayer, type Timeout } from './source-player';
 

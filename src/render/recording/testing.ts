@@ -1,4 +1,4 @@
-import { captureSurface, createFileRecorder, recordingSize, recordingType } from './recording-recipe';
+import { captureSurface, createFileRecorder, recordingSize, recordingType } from './file-recorder';
 
 /** How many frames the file has. It is played through to count them. */
 export async function framesOf(file: Blob | undefined): Promise<number> {

@@ -1,5 +1,5 @@
 import { expect, test, vi } from 'vitest';
-import { captureSurface, createEndHold, createFileRecorder, recordingSize, recordingType } from './recording-recipe';
+import { captureSurface, createEndHold, createFileRecorder, recordingSize, recordingType } from './file-recorder';
 
 test('sizes and formats', () => {
   expect(['9:16', '16:9', '1:1'].map(recordingSize)).toEqual([
