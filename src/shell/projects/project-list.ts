@@ -125,6 +125,11 @@ async function exchangeNow(isDue: (change: RecordChange) => boolean): Promise<vo
       // Whoever deletes a project doesn't expect it back, and its video is gone.
       if (!text && unsaved.get(id)?.text) unsaved.delete(id);
     }
+    for (const { id, project } of changes) {
+      // A save that was refused until now may be older than theirs.
+      const own = unsaved.get(id)?.text && state.projects.find(entry => entry.id === id);
+      if (own && project && own.updatedAt < project.updatedAt) unsaved.delete(id);
+    }
     heard = changes.filter(({ id }) => !unsaved.has(id));
     before = state.projects;
     state.projects = withChanges(before, heard);

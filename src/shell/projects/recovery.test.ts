@@ -167,6 +167,21 @@ test('a project whose edit finds no room keeps no other one from being deleted',
   expect(titles()).toEqual(['larger']);
 });
 
+test('a save that was refused gives way to a later one of another window', async () => {
+  saveProject(named('edited'));
+  await projectsKept();
+  await start();
+  vi.spyOn(IDBObjectStore.prototype, 'put').mockImplementationOnce(() => {
+    throw new DOMException('full', 'QuotaExceededError');
+  });
+  saveProject({ ...named('edited'), title: 'refused' });
+  await expect(projectsKept()).rejects.toThrow();
+  await elsewhere(recorded('edited', Date.now() + 1, 'later'));
+  expect(await latestProject('edited')).toMatchObject({ title: 'later' });
+  expect((await otherWindow.find('edited'))?.text).toContain('later');
+  expect(titles()).toEqual(['later']);
+});
+
 test('a start that finds no database is made up for with the next save', async () => {
   saveProject(named('edited'));
   await projectsKept();
