@@ -1,5 +1,5 @@
 import type { ClipRange, KeptSegment, TimeSpan } from '../model/ranges';
-import { keptSeconds, totalSeconds } from './kept-time';
+import { keptSeconds, keptSpan, totalSeconds } from './kept-time';
 import { clamp, fitsOneShort, HAIR, LONGEST_SECONDS, SHORTEST_SECONDS, tenth, thousandth } from './times';
 
 // Times are seconds of the source. No function changes what it is given, and no result ends after `duration`: the
@@ -27,10 +27,12 @@ export function trimEdge(clip: ClipRange, key: 'start' | 'end', value: number, d
   const { start, end } = clip;
   if (!Number.isFinite(value)) return { start, end };
   const longest = longestSpan(clip);
+  // Parts that lie far apart leave one to play: without any, all that was cut out between them would.
+  const played = fitsOneShort(end - start) ? clip : keptSpan(clip);
   const [time, low, high] =
     key === 'start'
-      ? [start, Math.max(0, end - longest), end - 0.1]
-      : [end, start + 0.1, Math.min(duration, start + longest)];
+      ? [start, Math.max(0, end - longest), played.end - 0.1]
+      : [end, played.start + 0.1, Math.min(duration, start + longest)];
   const moved = clamp(tenth(value), low, high);
   const isAllowed = time >= low - HAIR && time <= high + HAIR;
   return { start, end, [key]: isAllowed && readsAs(moved, time) ? time : moved };
