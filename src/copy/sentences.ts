@@ -8,6 +8,7 @@ import {
   normCompare,
   piecesOf,
 } from './cue-text';
+import { ambiguousEnd, linkedEndings, politeEndings, stemsInU, verbEndInL } from './verb-endings';
 import {
   countOf,
   courtesy,
@@ -23,61 +24,12 @@ import {
   outro,
   productWords,
   question,
+  sentenceParts,
 } from './vocabulary';
 
 // Speech as finished polite sentences, the ones that say most in front.
 
 type Speech = Pick<RecommendationCue, 'text' | 'hidden'>[];
-
-/** Spoken endings and their polite forms, replaced at the end of a sentence in this order. */
-const POLITE_ENDINGS: [ending: RegExp, polite: string][] = [
-  [/잖아요?$/, '잖아요'],
-  [/거든요?$/, '거든요'],
-  [/더라고$/, '더라고요'],
-  [/하고요$/, '해요'],
-  [/이고요$/, '이에요'],
-  [/있고요$/, '있어요'],
-  [/없고요$/, '없어요'],
-  [/좋고요$/, '좋아요'],
-  [/많고요$/, '많아요'],
-  [/작고요$/, '작아요'],
-  [/크고요$/, '커요'],
-  [/예쁘고요$/, '예뻐요'],
-];
-
-/** How verbs end before "요", and before "고": "걸려요" is "걸리고". */
-const VERB_ENDINGS = (
-  '려 리, 져 지, 여 이, 겨 기, 쳐 치, 셔 시, 며 미, 도와 돕, 와 오, 봐 보, 줘 주, 뻐 쁘, 빠 쁘, 아파 아프, 고파 고프, 슬퍼 슬프, 커 크, ' +
-  '써 쓰, 잠가 잠그, 담가 담그, 실어 싣, 깨달아 깨닫'
-)
-  .split(', ')
-  .map(pair => pair.split(' '));
-
-const LINKED_ENDINGS: [ending: RegExp, linked: string][] = [
-  [/야죠$/, '야 하고'],
-  [/거예요$/, '거고'],
-  [/아니에요$/, '아니고'],
-  [/(?:예요|이에요|입니다)$/, '이고'],
-  [/(?:거든요|잖아요|더라고요|습니다|죠)$/, '고'],
-  [/해요$/, '하고'],
-  [/돼요$/, '되고'],
-  [/세요$/, '시고'],
-  // "맛있나요" and "좋은가요" ask, and end like the verbs "끝나요" and "나가요".
-  [/(?<=(?<![가-힣])지?|[살달솟]아|나타|[어러떠끝만빛화신겁각증새장])나요$/, '나고'],
-  [/(?<=(?<![가-힣])|[라려어아나져서래러])가요$/, '가고'],
-  [/(?<![가-힣])고와요$/, '곱고'],
-  ...VERB_ENDINGS.map(([spoken, stem]): [RegExp, string] => [new RegExp(`${spoken}요$`), `${stem}고`]),
-];
-
-/** Matches what two verbs have in common: "걸어요" is "걸고" of a picture and "걷고" of a walk. A guess as "오나 봐요" has no "고". */
-const ambiguousEnd =
-  /(?:[을를]\s들어|(?<![가-힣])(?:걸어|물어|세)|[나가]\s?봐)요$|(?:(?<![가-힣])[삽팝풉]|[을를]\s겁|답|(?<![자바놀])랍)니다$/;
-
-/** Matches "압니다", which is "알고", and not "남깁니다", which is "남기고". */
-const verbInL = /(?:듭|(?<![가-힣])[압깁멉놉엽웁밉붑돕빕썹넙텁덥빱늡맙])니다$/;
-
-/** What stands before "워요" in verbs like "배우다". All others are like "춥다". */
-const verbsInU = '배채키지깨때피치싸외세태비재끼메데에띄씌새틔';
 
 const replaceEndings = (text: string, endings: [RegExp, string][]) =>
   endings.reduce((result, [ending, other]) => result.replace(ending, other), text);
@@ -97,7 +49,7 @@ export function polishCommentarySentence(said: string): string {
     .trim();
 
   const mark = /[?!]$/.exec(text)?.[0] ?? '';
-  const stem = replaceEndings(politeStem(text.replace(/[.?!。！？\s]+$/, '')), POLITE_ENDINGS)
+  const stem = replaceEndings(politeStem(text.replace(/[.?!。！？\s]+$/, '')), politeEndings)
     .replace(/[,·~]+$/, '')
     .trim();
   return stem && stem + mark;
@@ -133,10 +85,6 @@ export function compactTopicSnippet(text: string, maxLength = 22): string {
     .trim();
   return words.length <= maxLength ? words : '';
 }
-
-/** Matches a text that holds or ends with a particle or a verb. A last word behind an adverb is one: "소금 좀 넣어". */
-const sentenceParts =
-  /,|[가-힣](?:[은는이가을를도에고면게]|에서|으로)\s|(?:[요다죠까고며은는을를에거것봐줘]|에서|으로|부터|까지|처럼|보다|때문|정도|[좋많같]아|좋네|구나|시오|[을볼할갈살]래)$|(?:^|\s)(?:너무|진짜|정말|되게|잘|안|못|꼭|빨리|그냥|좀|벌써|아직)\s\S+$/;
 
 /** What can stand before "핵심 포인트": the text when it names something, as "가벼운 가방" does, else what it speaks of. Can be empty. */
 export function topicName(text: string, maxLength: number): string {
@@ -195,7 +143,7 @@ function subjectOf(sentence: string): string {
 export function connectFirstClause(text: string): string {
   const sentence = polishCommentarySentence(text);
   if (question.test(sentence) || ambiguousEnd.test(sentence)) return '';
-  const linked = replaceEndings(sentence, LINKED_ENDINGS);
+  const linked = replaceEndings(sentence, linkedEndings);
   if (linked !== sentence) return linked;
   const stem = endsCasually(sentence) ? sentence.slice(0, -1) : stemOf(sentence);
   return stem ? `${stem}고` : nameIn(sentence, 24);
@@ -207,8 +155,8 @@ function stemOf(sentence: string): string {
   if (!last) return '';
   const final = finalOf(last);
   const withFinal = (other: number) => start + String.fromCharCode(last.charCodeAt(0) - final + other);
-  if (ending === '니다') return final === BIEUP ? withFinal(verbInL.test(sentence) ? RIEUL : 0) : '';
-  if (ending === '워요') return final || verbsInU.includes(last) ? `${start}${last}우` : withFinal(BIEUP);
+  if (ending === '니다') return final === BIEUP ? withFinal(verbEndInL.test(sentence) ? RIEUL : 0) : '';
+  if (ending === '워요') return final || stemsInU.includes(last) ? `${start}${last}우` : withFinal(BIEUP);
   return final ? start + last : '';
 }
 

@@ -96,6 +96,10 @@ export const question = new RegExp(
     `${anyOf('무엇, 뭐, 뭘, 누가, 누구, 어디, 언제')}(?!보다|\\S*(?:나|든|든지|선가)(?!\\S)))${unlessTold}`,
 );
 
+/** Matches a text that holds or ends with a particle or a verb. A last word behind an adverb is one: "소금 좀 넣어". */
+export const sentenceParts =
+  /,|[가-힣](?:[은는이가을를도에고면게]|에서|으로)\s|(?:[요다죠까고며은는을를에거것봐줘]|에서|으로|부터|까지|처럼|보다|때문|정도|[좋많같]아|좋네|구나|시오|[을볼할갈살]래)$|(?:^|\s)(?:너무|진짜|정말|되게|잘|안|못|꼭|빨리|그냥|좀|벌써|아직)\s\S+$/;
+
 /** Matches a word that stands where the subject does, but names no thing. */
 export const noSubject = new RegExp(
   `^${anyOf(
