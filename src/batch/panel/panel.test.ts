@@ -74,7 +74,14 @@ test('captions become three saved shorts in English, trimmed before they are tra
 
 test('without captions, stopped recognition goes on where it was, in the same job, also from another panel', async () => {
   const isThird = (call: unknown) => JSON.stringify(call).includes('"start":50');
-  const restore = phone.script('AudioChunks', 'read', (call, real) => (isThird(call) ? new Promise(() => {}) : real()));
+  let isHeld = true;
+  phone.script('AudioChunks', 'read', async (call, real) => {
+    if (isHeld && isThird(call)) return new Promise(() => {});
+    const sound = (await real()) as { pcm: string };
+    // Silence after three seconds: the recogniser has words for no more, and would hear other speech again and again.
+    const words = sound.pcm.slice(0, 128_000);
+    return { ...sound, pcm: words + sound.pcm.slice(words.length).replace(/[^=]/g, 'A') };
+  });
   const before = (await listBatches()).length;
   const request = async () => ({ source: await talk(), youtubeId: featured.withoutCaptions, autoCreate: true });
   const { started } = openPanel(await request());
@@ -83,7 +90,7 @@ test('without captions, stopped recognition goes on where it was, in the same jo
   await started;
   expect(await shownJob()).toMatchObject({ asrProcessedUntil: 50, production: { state: 'cancelled' } });
 
-  restore();
+  isHeld = false;
   const heard = phone.calls.length;
   await pressAction('close');
   void openPanel(await request()).started;
