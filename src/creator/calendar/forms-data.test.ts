@@ -45,8 +45,9 @@ test.each<[string, Forms, string[]]>([
     ['쓰던', '03-10', ''],
   ],
   ['the same video again', video(video(give(video(NONE, 'a'), { notes: '메모' }), 'b'), 'a'), ['a', '03-10', '메모']],
-])('a new post after %s', (_, forms, values) => {
-  expect(laterShown(readForms(JSON.parse(JSON.stringify(forms))))).toEqual(values);
+])('a new post on the next visit after %s', (_, forms, values) => {
+  const kept = withChanges(NONE, NONE, forms);
+  expect(laterShown(readForms(JSON.parse(JSON.stringify(kept))))).toEqual(values);
 });
 
 test('a proposal lives until something else is chosen, and longer once the creator has begun with it', () => {

@@ -49,20 +49,27 @@ const isSame = (one: unknown, other: unknown) => JSON.stringify(one) === JSON.st
 export const without = <Item>(items: Readonly<Record<string, Item>>, key: string): Record<string, Item> =>
   Object.fromEntries(Object.entries(items).filter(([other]) => other !== key));
 
-/** Puts a form last. One that holds nothing is as good as new, and goes. */
+/** The forms without those that hold nothing. They are as good as new. */
+export const withoutEmpty = (forms: Forms): Forms =>
+  Object.fromEntries(Object.entries(forms).filter(([, record]) => isBegun(record) || record.isProposal));
+
+/** Puts a form last, if it holds anything. */
 const withForm = (forms: Forms, key: string, record: FormRecord): Forms => ({
   ...without(forms, key),
-  ...((isBegun(record) || record.isProposal) && { [key]: record }),
+  ...withoutEmpty({ [key]: record }),
 });
 
-/** Gives a form values. With the first one it takes the day that it shows, and stays there when it is left. */
+/**
+ * Gives a form values. With the first one it takes the day that it shows, and stays there when it is left. It is still the
+ * same form when the creator empties it to write something else.
+ */
 export function withGiven(forms: Forms, key: string, given: Values, defaults: Values, day: Values = {}): Forms {
   const record = forms[key];
   const opened = { ...day, ...record?.opened };
   const unasked = { ...defaults, ...opened };
   const changes = Object.entries({ ...record?.given, ...given }).filter(([name, value]) => value !== unasked[name]);
   const id = record?.id ?? crypto.randomUUID();
-  return withForm(forms, key, { ...record, opened, given: Object.fromEntries(changes), id });
+  return { ...without(forms, key), [key]: { ...record, opened, given: Object.fromEntries(changes), id } };
 }
 
 /** Opens a form on a proposal, in place of all that it held. */

@@ -9,7 +9,7 @@ import { readSetting, removeSetting, writeSetting } from '../../shared/settings'
 import type { MediaLink, MediaLoaders } from '../calendar/creator-media';
 import type { CreatorStore } from '../calendar/creator-store';
 import { localDay, monthOfDay } from '../calendar/days';
-import { FORMS_KEY, type Forms, readForms, withChanges } from '../calendar/forms-data';
+import { FORMS_KEY, type Forms, readForms, withChanges, withoutEmpty } from '../calendar/forms-data';
 import type { SeriesDraftEntry } from '../calendar/series-data';
 
 /** All that the studio asks of the app. What fails does so with a sentence. */
@@ -105,9 +105,11 @@ export function initialState(seed: CreatorSeed | undefined): StudioState {
   };
 }
 
+/** Chooses a day. Forms that hold nothing go along. */
 export function goToDay(state: StudioState, day: string): void {
   state.selectedDay = day;
   state.month = monthOfDay(day);
+  changeForms(state, withoutEmpty);
 }
 
 /** Changes the forms of this window and keeps them. Where they can't be kept, they last as long as the visit. */
