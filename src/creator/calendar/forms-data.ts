@@ -44,7 +44,7 @@ export const shownValues = <Fields extends Values>(record: FormRecord | undefine
 export const isBegun = (record: FormRecord | undefined): boolean =>
   record !== undefined && Object.keys(record.given).length > 0;
 
-const isSame = (one: unknown, other: unknown) => JSON.stringify(one) === JSON.stringify(other);
+export const isSame = (one: unknown, other: unknown) => JSON.stringify(one) === JSON.stringify(other);
 
 export const without = <Item>(items: Readonly<Record<string, Item>>, key: string): Record<string, Item> =>
   Object.fromEntries(Object.entries(items).filter(([other]) => other !== key));

@@ -9,7 +9,7 @@ import { readSetting, removeSetting, writeSetting } from '../../shared/settings'
 import type { MediaLink, MediaLoaders } from '../calendar/creator-media';
 import type { CreatorStore } from '../calendar/creator-store';
 import { localDay, monthOfDay } from '../calendar/days';
-import { FORMS_KEY, type Forms, readForms, withChanges, withoutEmpty } from '../calendar/forms-data';
+import { FORMS_KEY, type Forms, isSame, readForms, withChanges, withoutEmpty } from '../calendar/forms-data';
 import type { SeriesDraftEntry } from '../calendar/series-data';
 
 /** All that the studio asks of the app. What fails does so with a sentence. */
@@ -116,7 +116,10 @@ export function goToDay(state: StudioState, day: string): void {
 export function changeForms(state: StudioState, change: (forms: Forms) => Forms): void {
   const before = state.forms;
   state.forms = change(before);
-  const kept = withChanges(readForms(readSetting(FORMS_KEY)), before, state.forms);
+  const stored = readForms(readSetting(FORMS_KEY));
+  const kept = withChanges(stored, before, state.forms);
+  // A form that another window has just ended may still be read here, and writing it again would bring it back.
+  if (isSame(kept, stored)) return;
   if (Object.keys(kept).length) writeSetting(FORMS_KEY, kept);
   else removeSetting(FORMS_KEY);
 }

@@ -154,6 +154,13 @@ test('a video that another window has planned is no longer proposed here, unless
   expect([await proposed(''), await proposed('메모')]).toEqual(['', '완성본']);
 });
 
+test('a window writes no forms when another one has saved, which may have ended one that is still read here', async () => {
+  (await testStudio()).type(`#${FORM} [name="title"]`, '쓰던 제목');
+  const setItem = vi.spyOn(Storage.prototype, 'setItem');
+  window.dispatchEvent(new StorageEvent('storage', { key: CREATOR_KEY }));
+  expect(setItem).not.toHaveBeenCalled();
+});
+
 test('a syllable that is being composed outlives a repaint', async () => {
   const { part, press } = await testStudio();
   const notes = part(`#${FORM} [name="notes"]`);
