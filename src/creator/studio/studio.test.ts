@@ -154,6 +154,15 @@ test('a video that another window has planned is no longer proposed here, unless
   expect([await proposed(''), await proposed('메모')]).toEqual(['', '완성본']);
 });
 
+test('a channel that another window has archived is no longer shown as chosen', async () => {
+  const { id } = store.saveChannel(CHANNEL);
+  const { part, press } = await testStudio();
+  press(`#${FORM} [value="${id}"]`);
+  store.archive('channels', id);
+  window.dispatchEvent(new StorageEvent('storage', { key: CREATOR_KEY }));
+  expect(part(`#${FORM} [name="channelId"]:checked`).value).toBe('');
+});
+
 test('a window writes no forms when another one has saved, which may have ended one that is still read here', async () => {
   (await testStudio()).type(`#${FORM} [name="title"]`, '쓰던 제목');
   const setItem = vi.spyOn(Storage.prototype, 'setItem');
