@@ -71,6 +71,9 @@ test('of two windows each keeps its own post, and what both have begun goes on a
   expect(withNews(own, own, other)).toEqual(own);
   const proposed = video(NONE, 'a');
   expect(withNews(proposed, proposed, NONE)).toEqual(proposed);
+  const again = video(give(proposed, { notes: '메모' }), 'a');
+  const written = give(again, { notes: '더' });
+  expect(withNews(again, again, written)).toEqual(written);
 });
 
 test('what an earlier release has stored is dropped', () => {

@@ -73,8 +73,8 @@ export function withGiven(forms: Forms, key: string, given: Values, defaults: Va
 }
 
 /** Opens a form on a proposal, in place of all that it held. */
-export const withProposal = (forms: Forms, key: string, opened: Values, given: Values = {}): Forms =>
-  withForm(forms, key, { opened, given, isProposal: true });
+export const withProposal = (forms: Forms, key: string, opened: Values): Forms =>
+  withForm(forms, key, { opened, given: {}, isProposal: true });
 
 /** Takes back what a form was given. What was proposed stays. */
 export function withoutGiven(forms: Forms, key: string): Forms {
@@ -105,7 +105,9 @@ export const proposedPostKey = (subject: string): string => `${NEW_POST} ${subje
 export function withProposedPost(forms: Forms, subject: string, opened: Values): Forms {
   const key = proposedPostKey(subject);
   const begun = Object.fromEntries(Object.entries(forms).filter(([, record]) => isBegun(record)));
-  return withProposal(begun, key, { ...begun[key]?.opened, ...opened }, begun[key]?.given);
+  const record = begun[key];
+  if (!record) return withProposal(begun, key, opened);
+  return withForm(begun, key, { ...record, opened: { ...record.opened, ...opened }, isProposal: true });
 }
 
 /** Moves the new post to a day that was chosen, and a series that was begun. One that was merely proposed goes. */
