@@ -45,8 +45,9 @@ test.each<[string, Forms, string[]]>([
     ['쓰던', '03-10', ''],
   ],
   ['the same video again', video(video(give(video(NONE, 'a'), { notes: '메모' }), 'b'), 'a'), ['a', '03-10', '메모']],
-])('a new post after %s', (_, forms, values) => {
-  expect(laterShown(readForms(JSON.parse(JSON.stringify(forms))))).toEqual(values);
+])('a new post on the next visit after %s', (_, forms, values) => {
+  const kept = withChanges(NONE, NONE, forms);
+  expect(laterShown(readForms(JSON.parse(JSON.stringify(kept))))).toEqual(values);
 });
 
 test('a proposal lives until something else is chosen, and longer once the creator has begun with it', () => {
@@ -70,6 +71,9 @@ test('of two windows each keeps its own post, and what both have begun goes on a
   expect(withNews(own, own, other)).toEqual(own);
   const proposed = video(NONE, 'a');
   expect(withNews(proposed, proposed, NONE)).toEqual(proposed);
+  const again = video(give(proposed, { notes: '메모' }), 'a');
+  const written = give(again, { notes: '더' });
+  expect(withNews(again, again, written)).toEqual(written);
 });
 
 test('what an earlier release has stored is dropped', () => {

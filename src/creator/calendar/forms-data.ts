@@ -44,30 +44,37 @@ export const shownValues = <Fields extends Values>(record: FormRecord | undefine
 export const isBegun = (record: FormRecord | undefined): boolean =>
   record !== undefined && Object.keys(record.given).length > 0;
 
-const isSame = (one: unknown, other: unknown) => JSON.stringify(one) === JSON.stringify(other);
+export const isSame = (one: unknown, other: unknown) => JSON.stringify(one) === JSON.stringify(other);
 
 export const without = <Item>(items: Readonly<Record<string, Item>>, key: string): Record<string, Item> =>
   Object.fromEntries(Object.entries(items).filter(([other]) => other !== key));
 
-/** Puts a form last. One that holds nothing is as good as new, and goes. */
+/** The forms without those that hold nothing. They are as good as new. */
+export const withoutEmpty = (forms: Forms): Forms =>
+  Object.fromEntries(Object.entries(forms).filter(([, record]) => isBegun(record) || record.isProposal));
+
+/** Puts a form last, if it holds anything. */
 const withForm = (forms: Forms, key: string, record: FormRecord): Forms => ({
   ...without(forms, key),
-  ...((isBegun(record) || record.isProposal) && { [key]: record }),
+  ...withoutEmpty({ [key]: record }),
 });
 
-/** Gives a form values. With the first one it takes the day that it shows, and stays there when it is left. */
+/**
+ * Gives a form values. With the first one it takes the day that it shows, and stays there when it is left. It is still the
+ * same form when the creator empties it to write something else.
+ */
 export function withGiven(forms: Forms, key: string, given: Values, defaults: Values, day: Values = {}): Forms {
   const record = forms[key];
   const opened = { ...day, ...record?.opened };
   const unasked = { ...defaults, ...opened };
   const changes = Object.entries({ ...record?.given, ...given }).filter(([name, value]) => value !== unasked[name]);
   const id = record?.id ?? crypto.randomUUID();
-  return withForm(forms, key, { ...record, opened, given: Object.fromEntries(changes), id });
+  return { ...without(forms, key), [key]: { ...record, opened, given: Object.fromEntries(changes), id } };
 }
 
 /** Opens a form on a proposal, in place of all that it held. */
-export const withProposal = (forms: Forms, key: string, opened: Values, given: Values = {}): Forms =>
-  withForm(forms, key, { opened, given, isProposal: true });
+export const withProposal = (forms: Forms, key: string, opened: Values): Forms =>
+  withForm(forms, key, { opened, given: {}, isProposal: true });
 
 /** Takes back what a form was given. What was proposed stays. */
 export function withoutGiven(forms: Forms, key: string): Forms {
@@ -98,7 +105,9 @@ export const proposedPostKey = (subject: string): string => `${NEW_POST} ${subje
 export function withProposedPost(forms: Forms, subject: string, opened: Values): Forms {
   const key = proposedPostKey(subject);
   const begun = Object.fromEntries(Object.entries(forms).filter(([, record]) => isBegun(record)));
-  return withProposal(begun, key, { ...begun[key]?.opened, ...opened }, begun[key]?.given);
+  const record = begun[key];
+  if (!record) return withProposal(begun, key, opened);
+  return withForm(begun, key, { ...record, opened: { ...record.opened, ...opened }, isProposal: true });
 }
 
 /** Moves the new post to a day that was chosen, and a series that was begun. One that was merely proposed goes. */

@@ -92,14 +92,17 @@ export async function mountCreatorStudio(element: HTMLElement, context: CreatorS
   if (form) reveal(element, form);
 }
 
-/** A post that was begun in both windows and saved in the other one would be there twice if it were saved here too. */
+/**
+ * A post that was begun in both windows and saved in the other one would be there twice if it were saved here too. And a
+ * channel that was archived there can no longer be saved here, so no form goes on showing it.
+ */
 function followOtherWindow({ state, store, render }: Studio, { key, oldValue, newValue }: StorageEvent): void {
   const { forms } = state;
   if (key === CREATOR_KEY) dropPlannedVideos(state, store.read().posts.filter(isActivePost));
   if (key === FORMS_KEY) {
     state.forms = withNews(forms, readForms(parseJson(oldValue ?? '')), readForms(parseJson(newValue ?? '')));
   }
-  if (state.forms !== forms) render();
+  if (key === CREATOR_KEY || state.forms !== forms) render();
 }
 
 function createStudio(element: HTMLElement, context: CreatorStudioContext): Studio {

@@ -9,7 +9,7 @@ import { readSetting, removeSetting, writeSetting } from '../../shared/settings'
 import type { MediaLink, MediaLoaders } from '../calendar/creator-media';
 import type { CreatorStore } from '../calendar/creator-store';
 import { localDay, monthOfDay } from '../calendar/days';
-import { FORMS_KEY, type Forms, readForms, withChanges } from '../calendar/forms-data';
+import { FORMS_KEY, type Forms, isSame, readForms, withChanges, withoutEmpty } from '../calendar/forms-data';
 import type { SeriesDraftEntry } from '../calendar/series-data';
 
 /** All that the studio asks of the app. What fails does so with a sentence. */
@@ -105,16 +105,21 @@ export function initialState(seed: CreatorSeed | undefined): StudioState {
   };
 }
 
+/** Chooses a day. Forms that hold nothing go along. */
 export function goToDay(state: StudioState, day: string): void {
   state.selectedDay = day;
   state.month = monthOfDay(day);
+  changeForms(state, withoutEmpty);
 }
 
 /** Changes the forms of this window and keeps them. Where they can't be kept, they last as long as the visit. */
 export function changeForms(state: StudioState, change: (forms: Forms) => Forms): void {
   const before = state.forms;
   state.forms = change(before);
-  const kept = withChanges(readForms(readSetting(FORMS_KEY)), before, state.forms);
+  const stored = readForms(readSetting(FORMS_KEY));
+  const kept = withChanges(stored, before, state.forms);
+  // A form that another window has just ended may still be read here, and writing it again would bring it back.
+  if (isSame(kept, stored)) return;
   if (Object.keys(kept).length) writeSetting(FORMS_KEY, kept);
   else removeSetting(FORMS_KEY);
 }

@@ -75,6 +75,20 @@ test('a half-written post is there again on the next visit, and stays out of the
   expect((await testStudio()).part(title).value).toBe('');
 });
 
+test('a form that is emptied to write something else is still the same one', async () => {
+  const title = `#${FORM} [name="title"]`;
+  (await testStudio()).type(title, '쓰던 제목');
+  const { press, submit, type } = await testStudio({ seed: { day: '2026-03-12' } });
+  type(title, '');
+  submit(FORM, { title: '새 제목' });
+  expect(store.read().posts).toMatchObject([{ title: '새 제목', day: DAY }]);
+  type(title, '쓰던 제목');
+  type(title, '');
+  press('[data-creator-day="2026-03-12"]');
+  submit(FORM, { title: '다음 제목' });
+  expect(store.read().posts.at(-1)).toMatchObject({ day: '2026-03-12' });
+});
+
 const WORDS = { title: '새 제목', time: '09:30', stage: '검수', series: '저녁', order: '3', notes: '메모' };
 const FIGURES = { elapsedHours: '12.5', stayed: '0', comment: '댓글', nextExperiment: '첫 문장' };
 const LOOK = { name: '새 채널', platform: 'instagram', headlineFont: 'serif', emphasisColor: '#112233' };
@@ -138,6 +152,22 @@ test('a video that another window has planned is no longer proposed here, unless
   expect(await proposed('')).toBe('완성본');
   store.savePost({ ...POST, media: VIDEO });
   expect([await proposed(''), await proposed('메모')]).toEqual(['', '완성본']);
+});
+
+test('a channel that another window has archived is no longer shown as chosen', async () => {
+  const { id } = store.saveChannel(CHANNEL);
+  const { part, press } = await testStudio();
+  press(`#${FORM} [value="${id}"]`);
+  store.archive('channels', id);
+  window.dispatchEvent(new StorageEvent('storage', { key: CREATOR_KEY }));
+  expect(part(`#${FORM} [name="channelId"]:checked`).value).toBe('');
+});
+
+test('a window writes no forms when another one has saved, which may have ended one that is still read here', async () => {
+  (await testStudio()).type(`#${FORM} [name="title"]`, '쓰던 제목');
+  const setItem = vi.spyOn(Storage.prototype, 'setItem');
+  window.dispatchEvent(new StorageEvent('storage', { key: CREATOR_KEY }));
+  expect(setItem).not.toHaveBeenCalled();
 });
 
 test('a syllable that is being composed outlives a repaint', async () => {
