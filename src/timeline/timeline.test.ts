@@ -86,10 +86,11 @@ test('edges, moves and views stay within the source and 60 s', () => {
   expect(trimEdge(joined, 'end', 150, 200)).toEqual(span(10, 110));
   expect(placeEdge(joined, 'start', 10, 200)).toEqual(span(10, 100));
   expect(moveTrim(joined, 10, 200)).toEqual(span(10, 100));
-  // Its first part is gone. Without the second as well, the minute and more between them would play.
+  // Its first part is gone. Without the second as well, all that lies between them plays: a minute at most.
   const rest = { ...span(45, 150), cuts: spans([130, 150]) };
   expect(trimEdge(rest, 'end', 120, 200)).toEqual(span(45, 130.1));
   expect(placeEdge(rest, 'end', 120, 200)).toEqual(span(60, 120));
+  expect(placeEdge(rest, 'end', 100, 200)).toEqual(span(45, 100));
   expect(trimViewport(30, 5)).toEqual(span(0, 30));
   expect(trimViewport(600, 590)).toEqual(span(510, 600));
 });

@@ -27,8 +27,9 @@ export function trimEdge(clip: ClipRange, key: 'start' | 'end', value: number, d
   const { start, end } = clip;
   if (!Number.isFinite(value)) return { start, end };
   const longest = longestSpan(clip);
-  // Parts that lie far apart leave one to play: without any, all that was cut out between them would.
-  const played = fitsOneShort(end - start) ? clip : keptSpan(clip);
+  // Without any of its parts, a joined short plays all that was cut out between them. That has to fit a short as well.
+  const wanted = key === 'start' ? end - tenth(value) : tenth(value) - start;
+  const played = fitsOneShort(end - start) || fitsOneShort(wanted) ? clip : keptSpan(clip);
   const [time, low, high] =
     key === 'start'
       ? [start, Math.max(0, end - longest), played.end - 0.1]

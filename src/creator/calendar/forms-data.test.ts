@@ -63,6 +63,10 @@ test('of two windows each keeps its own post, and what both have begun goes on a
   expect(withChanges(other, NONE, withDay(NONE, '03-30'))).toEqual(other);
   expect(withChanges(other, own, NONE)).toEqual(other);
   expect(withChanges(own, own, NONE)).toEqual(NONE);
+  // Nor does a text that is taken back.
+  const emptied = give(own, { title: '' });
+  expect([own, other].map(kept => withChanges(kept, own, emptied))).toEqual([NONE, other]);
+  expect(withChanges(other, NONE, give(NONE, { title: '' }))).toEqual(other);
 
   const further = give(own, { notes: '메모' });
   expect(withNews(own, own, further)).toEqual(further);

@@ -124,10 +124,14 @@ export function withDay(forms: Forms, day: string): Forms {
 
 // Each window has forms of its own, and the device keeps what was changed last.
 
-/** The kept forms after a window has changed its own. One that it is done with stays where another window went on with it. */
+/**
+ * The kept forms after a window has changed its own. One that it is done with, or has emptied, stays where another window
+ * went on with it.
+ */
 export function withChanges(kept: Forms, before: Forms, after: Forms): Forms {
-  const left = Object.entries(kept).filter(([key, record]) => after[key] || !isSame(record, before[key]));
-  const changed = Object.entries(after).filter(([key, record]) => record !== before[key]);
+  const held = withoutEmpty(after);
+  const left = Object.entries(kept).filter(([key, record]) => held[key] || !isSame(record, before[key]));
+  const changed = Object.entries(held).filter(([key, record]) => record !== before[key]);
   return changed.reduce<Forms>((forms, [key, record]) => withForm(forms, key, record), Object.fromEntries(left));
 }
 
