@@ -43,12 +43,19 @@ test('a change lands on what another window has kept, though this one has not se
   expect(setting.read()).toEqual({ title: 'theirs', note: 'mine' });
 });
 
-test('changes in quick succession all count, and the last reader sees them at once', async () => {
+test('changes in quick succession all count, and stay in view while they are stored one after the other', async () => {
   const setting = durableSetting('quick', form);
-  const changes = ['a', 'b', 'c'].map(name => setting.change(stored => ({ ...stored, [name]: name })));
+  const hear = vi.fn();
+  setting.follow(hear);
+  const add = (name: string) => setting.change(stored => ({ ...stored, [name]: name }));
+  const [first, second] = [add('a'), add('b')];
+  await first;
+  expect(Object.keys(setting.read())).toEqual(['a', 'b']);
+  const third = add('c');
   expect(Object.keys(setting.read())).toEqual(['a', 'b', 'c']);
-  await Promise.all(changes);
+  await Promise.all([second, third]);
   expect(Object.keys(setting.read())).toEqual(['a', 'b', 'c']);
+  expect(hear).not.toHaveBeenCalled();
 });
 
 test.each([

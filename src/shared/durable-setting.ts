@@ -31,6 +31,15 @@ const reachedStamp = () => Number(readSettingText(STAMP_KEY)) || 0;
 
 export const NO_SPACE = '기기 저장 공간이 부족하거나 저장 권한이 없어요. 공간을 확보하고 다시 시도해주세요.';
 
+/** What this window is still storing, the earliest first. Each change can be made again on another text. */
+const underWay: Change[] = [];
+
+interface Change {
+  key: string;
+  /** Fails when the change refuses the value. */
+  apply(text: string | undefined): string;
+}
+
 interface SettingForm<Value> {
   /** What is read where nothing is stored, or nothing that can be read. */
   empty: Value;
@@ -83,18 +92,22 @@ export function durableSetting<Value>(
     // Nothing is written over a damaged text before that lies aside.
     const damaged = value === undefined ? before : undefined;
     const shown = value === undefined ? before : textOf(change(value));
+    const own: Change = { key, apply: text => textOf(change(valueIn(text) ?? empty)) };
+    underWay.push(own);
     try {
       if (shown !== undefined && shown !== before) localStorage.setItem(key, shown);
       await restoreSettings();
       const next = (copy?: Kept) => {
         const isLost = copy && (copy.stamp > reached || damaged);
-        return textOf(change(valueIn(isLost ? copy.text : before) ?? empty));
+        return own.apply(isLost ? copy.text : before);
       };
-      const text = await keep(key, next, damaged);
-      if (text !== shown) tellReaders(key, text);
+      const news = await keep(own, next, damaged);
+      if (news !== undefined) tellReaders(key, news);
     } catch (cause) {
       if (readSettingText(key) === shown) putBack(key, before);
       throw cause instanceof DOMException ? new Error(NO_SPACE, { cause }) : cause;
+    } finally {
+      underWay.splice(underWay.indexOf(own), 1);
     }
   }
 
@@ -115,8 +128,16 @@ export function durableSetting<Value>(
   };
 }
 
-/** Puts the text that `next` makes into both stores, or into neither, and answers it. */
-async function keep(key: string, next: (copy?: Kept) => string, damaged?: string): Promise<string> {
+/**
+ * Puts the text that `next` makes into both stores, or into neither. Where the key-value store held another one, it answers
+ * what readers see there now.
+ */
+async function keep(
+  change: Change,
+  next: (copy?: Kept) => string,
+  damaged: string | undefined,
+): Promise<string | undefined> {
+  const { key } = change;
   const stores: ['records', 'damaged'] = ['records', 'damaged'];
   const work = async (transaction: IDBPTransaction<KeptRecords, typeof stores, 'readwrite'>) => {
     const records = transaction.objectStore('records');
@@ -125,12 +146,27 @@ async function keep(key: string, next: (copy?: Kept) => string, damaged?: string
     const stamp = Math.max(Date.now(), (newest?.key ?? 0) + 1);
     await records.put({ key, text, stamp });
     if (damaged) await transaction.objectStore('damaged').put(damaged, [key, Date.now()]);
-    if (readSettingText(key) !== text) localStorage.setItem(key, text);
-    return { text, stamp };
+    const shown = withLaterChanges(text, change);
+    const isNews = readSettingText(key) !== shown;
+    if (isNews) localStorage.setItem(key, shown);
+    return { news: isNews ? shown : undefined, stamp };
   };
-  const { text, stamp } = await transact(await open(), stores, 'readwrite', work, undefined, 'strict');
+  const { news, stamp } = await transact(await open(), stores, 'readwrite', work, undefined, 'strict');
   writeSettingText(STAMP_KEY, String(stamp));
-  return text;
+  return news;
+}
+
+/** The text with what this window has changed since: readers have seen that already. */
+function withLaterChanges(text: string, change: Change): string {
+  const later = underWay.slice(underWay.indexOf(change) + 1).filter(({ key }) => key === change.key);
+  return later.reduce((text, { apply }) => {
+    try {
+      return apply(text);
+    } catch {
+      // Whoever made the change is told in its turn.
+      return text;
+    }
+  }, text);
 }
 
 /** Every damaged text of a key. Lists sort after all numbers, which makes `[]` the end of the times. */
