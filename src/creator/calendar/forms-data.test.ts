@@ -78,6 +78,11 @@ test('of two windows each keeps its own post, and what both have begun goes on a
   const again = video(give(proposed, { notes: '메모' }), 'a');
   const written = give(again, { notes: '더' });
   expect(withNews(again, again, written)).toEqual(written);
+
+  // A proposal whose text was taken back is followed too, and one that merely moves to a day replaces no text.
+  const untouched = give(again, { notes: '' });
+  expect(withNews(untouched, untouched, written)).toEqual(written);
+  expect(withChanges(written, untouched, withDay(untouched, '03-30'))).toEqual(written);
 });
 
 test('what an earlier release has stored is dropped', () => {

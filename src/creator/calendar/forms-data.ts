@@ -125,13 +125,16 @@ export function withDay(forms: Forms, day: string): Forms {
 // Each window has forms of its own, and the device keeps what was changed last.
 
 /**
- * The kept forms after a window has changed its own. One that it is done with, or has emptied, stays where another window
- * went on with it.
+ * The kept forms after a window has changed its own. One that it is done with, has emptied or has merely proposed stays
+ * where another window went on with it.
  */
 export function withChanges(kept: Forms, before: Forms, after: Forms): Forms {
   const held = withoutEmpty(after);
-  const left = Object.entries(kept).filter(([key, record]) => held[key] || !isSame(record, before[key]));
-  const changed = Object.entries(held).filter(([key, record]) => record !== before[key]);
+  const isElsewhere = (key: string) => !isSame(kept[key], before[key]);
+  const left = Object.entries(kept).filter(([key]) => held[key] || isElsewhere(key));
+  const changed = Object.entries(held).filter(
+    ([key, record]) => record !== before[key] && (isBegun(record) || !isBegun(kept[key]) || !isElsewhere(key)),
+  );
   return changed.reduce<Forms>((forms, [key, record]) => withForm(forms, key, record), Object.fromEntries(left));
 }
 
@@ -141,7 +144,7 @@ export function withChanges(kept: Forms, before: Forms, after: Forms): Forms {
  */
 export function withNews(forms: Forms, before: Forms, after: Forms): Forms {
   const isNews = (key: string) =>
-    isBegun(forms[key]) &&
+    forms[key]?.id !== undefined &&
     isSame(forms[key], before[key]) &&
     !isSame(before[key], after[key]) &&
     (!after[key] || after[key].id === forms[key]?.id);
