@@ -47,7 +47,7 @@ test('a project selected for the workflow brings its language along', () => {
   });
 });
 
-test('an output is found by its id, and the newest without one', async () => {
+test('an output is found by its id, and the current one without', async () => {
   const film = new Blob(['film'], { type: 'video/mp4' });
   const first = await storeWorkflowOutput(film, 'a.mp4', 'p', { duration: 0 });
   const second = await storeWorkflowOutput(film, 'b.mp4', 'p', { duration: 12, exportId: '7' });
@@ -59,7 +59,9 @@ test('an output is found by its id, and the newest without one', async () => {
 
   const old = await storeWorkflowOutput(film, 'c.mp4', 'p');
   const newest = await storeWorkflowOutput(film, 'd.mp4', 'p');
-  await dropWorkflowOutputs(id => id === first.id);
-  const left = await Promise.all([first, second, old, newest].map(({ id }) => loadWorkflowOutput(id)));
-  expect(left.map(output => output?.name)).toEqual(['a.mp4', undefined, undefined, 'd.mp4']);
+  const aside = await storeWorkflowOutput(film, 'calendar.mp4', 'p', { isCurrent: false });
+  expect(await loadWorkflowOutput()).toEqual(newest);
+  await dropWorkflowOutputs(id => id === first.id || id === aside.id);
+  const left = await Promise.all([first, second, old, newest, aside].map(({ id }) => loadWorkflowOutput(id)));
+  expect(left.map(output => output?.name)).toEqual(['a.mp4', undefined, undefined, 'd.mp4', 'calendar.mp4']);
 });

@@ -25,7 +25,7 @@ export function creatorRoom(host: RoomHost): Room<CreatorServices> {
 
   const creatorOutput: ReceiveVideo = async (file, name, { id: projectId = '', exportId, fromBatchId } = {}) => {
     if (!(file instanceof Blob) || !file.size) throw new Error('연결할 완성 영상을 확인해주세요.');
-    const { id } = await storeWorkflowOutput(file, name, projectId);
+    const { id } = await storeWorkflowOutput(file, name, projectId, { isCurrent: false });
     openCreator({ media: { kind: 'workflow', id, name, projectId, exportId, size: file.size }, fromBatchId });
   };
 
