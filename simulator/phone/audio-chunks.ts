@@ -1,5 +1,6 @@
 import type { AudioChunksPlugin } from '../../src/bridge/plugins';
 import { base64Of, bytesOf } from '../../src/shared/base64';
+import { decodeAudio } from '../../src/speech/sound/source-audio';
 import { type Native, PhoneError } from './plugin';
 
 const sampleRate = 16000;
@@ -62,8 +63,7 @@ export function audioChunks(): Native<AudioChunksPlugin> {
 const sampleAt = (seconds: number) => Math.max(0, Math.round(seconds * sampleRate));
 
 async function decode(source: Blob): Promise<Int16Array> {
-  const context = new OfflineAudioContext(1, 1, sampleRate);
-  const buffer = await context.decodeAudioData(await source.arrayBuffer()).catch(() => {
+  const buffer = await decodeAudio(source, sampleRate).catch(() => {
     throw new PhoneError('원본의 소리를 읽지 못했어요.', 'NO_SOUND');
   });
   const mono = new Float32Array(buffer.length);

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { decodeAudio, speechSamples } from './source-audio';
+import { decodeAudio, SPEECH_RATE, speechSamples } from './source-audio';
 
 test('the stereo sound of a film becomes one channel at 16 kHz', async () => {
   const film = await (await fetch('/assets/sample.mp4')).blob();
@@ -14,4 +14,13 @@ test('the stereo sound of a film becomes one channel at 16 kHz', async () => {
   const expected = energy(at => ((left[at] ?? 0) + (right[at] ?? 0)) / 2, left.length);
   expect(expected).toBeGreaterThan(0);
   expect(energy(at => samples[at] ?? 0, samples.length) / expected).toBeCloseTo(1, 1);
+});
+
+test('a sound track that begins late keeps its time', async () => {
+  // A tone from the first second on.
+  const film = await (await fetch(new URL('late-sound.webm', import.meta.url))).blob();
+  const samples = await speechSamples(await decodeAudio(film));
+  const onset = samples.findIndex(level => Math.abs(level) > 0.1) / SPEECH_RATE;
+  expect(onset).toBeGreaterThan(0.95);
+  expect(onset).toBeLessThan(1.05);
 });

@@ -6,13 +6,27 @@ export const MAX_PAGE_SECONDS = 600;
 export const MAX_PAGE_BYTES = 100 * 1024 ** 2;
 
 /**
- * The whole sound of a source, every channel, at the given rate. A source without sound, or of a format that the
- * platform can't read, fails with an `EncodingError`.
+ * The whole sound of a source in the source's own time, every channel, at the given rate. A source without sound, or of a
+ * format that the platform can't read, fails with an `EncodingError`.
  */
 export async function decodeAudio(source: Blob, sampleRate = SPEECH_RATE): Promise<AudioBuffer> {
   // An offline graph holds no sound card, so there is nothing to close.
   const decoder = new OfflineAudioContext(1, 1, sampleRate);
-  return decoder.decodeAudioData(await source.arrayBuffer());
+  const sound = await decoder.decodeAudioData(await source.arrayBuffer());
+  const { soundStart } = await import('../../bridge/sound-track');
+  return startingAt(Math.min(await soundStart(source), MAX_PAGE_SECONDS), sound);
+}
+
+/** A sound with silence before it. */
+function startingAt(seconds: number, sound: AudioBuffer): AudioBuffer {
+  const { numberOfChannels, sampleRate, length } = sound;
+  const before = Math.round(seconds * sampleRate);
+  if (!before) return sound;
+  const whole = new AudioBuffer({ numberOfChannels, sampleRate, length: before + length });
+  for (let channel = 0; channel < numberOfChannels; channel++) {
+    whole.copyToChannel(sound.getChannelData(channel), channel, before);
+  }
+  return whole;
 }
 
 /** The sound as one channel at 16 kHz. */
