@@ -5,6 +5,7 @@ import { heardWords, isTypedCue, type SubtitleCue, type TranscriptWord } from '.
 import type { DisplayProjection } from '../model/translation';
 import { soundInBrackets, soundInParentheses, stripSpeakerArrows } from '../shared/text';
 import { displayTextProject } from './display-projection';
+import { hasTimedSubtitles, shownText } from './display-texts';
 import { BILINGUAL_SUBTITLES_ENABLED } from './language-policy';
 import { type BilingualCaption, koreanLine } from './subtitle-language';
 
@@ -46,7 +47,7 @@ interface CaptionParts {
 /** The line that shows, from the stored project and from how it is shown in its output language. */
 function captionPartsAtTime(project: Project, shown: Project & DisplayProjection, time: number): CaptionParts {
   const cue = cueAt(shown, time);
-  if (shown.hideSubtitles || cue?.hidden || isLeftOver(project, time)) return { original: '', translated: '' };
+  if (!shownText(shown) || cue?.hidden || isLeftOver(project, time)) return { original: '', translated: '' };
   const original = originalLine(shown, cue);
   const translated = translatedLine(shown, cue, time);
   return { original, translated: translated === original ? '' : translated };
@@ -82,8 +83,7 @@ function isLeftOver(project: Project, time: number): boolean {
 }
 
 function originalLine(shown: Project, cue: SubtitleCue | undefined): string {
-  const isTimed = shown.autoSubtitles && Boolean(shown.subtitleCues?.length);
-  const text = (isTimed ? cue?.text : shown.caption) ?? '';
+  const text = (hasTimedSubtitles(shown) ? cue?.text : shown.caption) ?? '';
   if (shown.autoSubtitles && !cue?.words?.length) return withoutSounds(text, isTypedCue(cue));
   return text.includes('>>') ? stripSpeakerArrows(text) : text;
 }

@@ -118,7 +118,18 @@ function shortEntries(project: Project, mode: CueMode | undefined): DisplayTextE
   ];
 }
 
-export function hasTimedSubtitles({ autoSubtitles, subtitleCues }: Project): boolean {
+/**
+ * What a short shows beneath its picture: its timed lines, a typed caption in their place, or nothing. The file is drawn
+ * by this, so whatever previews it or tells of it asks here.
+ */
+export function shownText(project: Partial<Project>): 'lines' | 'caption' | undefined {
+  if (project.hideSubtitles) return undefined;
+  if (hasTimedSubtitles(project)) return 'lines';
+  return project.caption?.trim() ? 'caption' : undefined;
+}
+
+/** Whether the text of a short is timed lines. Hidden ones count: they are translated and spoken all the same. */
+export function hasTimedSubtitles({ autoSubtitles, subtitleCues }: Partial<Project>): boolean {
   return Boolean(autoSubtitles && subtitleCues?.length);
 }
 

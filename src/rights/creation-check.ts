@@ -1,4 +1,5 @@
 import { isOriginalMutedByBgm } from '../audio/music/bgm-data';
+import { shownText } from '../language/display-texts';
 import type { Project } from '../model/project';
 import { keptSeconds } from '../timeline/kept-time';
 import { thousandth } from '../timeline/times';
@@ -67,18 +68,13 @@ export function assessCreationCopyrightAndMonetization(
 
 const firstText = (...texts: (string | undefined)[]): string => texts.find(text => text?.trim())?.trim() ?? '';
 
-/** Whether a caption or timed subtitles are on the picture. */
-export function showsSubtitles({ hideSubtitles, caption, autoSubtitles, subtitleCues }: Partial<Project>): boolean {
-  return !hideSubtitles && Boolean(caption?.trim() || (autoSubtitles && subtitleCues?.length));
-}
-
 function checkMonetization(project: Partial<Project>, report: CopyrightReport): MonetizationCheck {
   const { start = 0, end = 0, cuts, ratio, dubbing, subtitleCues = [] } = project;
   const reinterpretationNote = project.showReinterpretation === false ? '' : firstText(project.reinterpretationNote);
   const commentaryCueCount = subtitleCues.filter(cue => cue.source === 'commentary').length;
   const hasHeadline = firstText(project.headline) !== '';
   const isTransformed = hasHeadline && reinterpretationNote !== '';
-  const hasSubtitles = showsSubtitles(project);
+  const hasSubtitles = shownText(project) !== undefined;
   const clipDuration = thousandth(keptSeconds({ start, end, cuts }));
   const isGuidedLength = clipDuration === 0 || (clipDuration >= SHORTEST_GUIDED && clipDuration <= LONGEST_GUIDED);
 

@@ -1,11 +1,12 @@
 import { BGM_PRESETS, isOriginalMutedByBgm } from '../audio/music/bgm-data';
+import { shownText } from '../language/display-texts';
 import type { Project } from '../model/project';
 import type { KeptSegment } from '../model/ranges';
 import type { BgmSettings } from '../model/sound';
 import { cutText, oneLine } from '../shared/text';
 import { keptSeconds, keptSegments } from '../timeline/kept-time';
 import { SHORTEST_SECONDS, tenth, thousandth } from '../timeline/times';
-import { LONGEST_GUIDED, showsSubtitles } from './creation-check';
+import { LONGEST_GUIDED } from './creation-check';
 import type { SourceMeta } from './source-meta';
 
 // What brings a short closer to the guide, as patches. Nothing here changes what it is given.
@@ -102,7 +103,7 @@ function commentaryStep(project: Partial<Project>, source: SourceMeta, custom = 
 
 /** Brings subtitles onto the picture: the timed ones where there are any, else the caption, `line` when it is blank. */
 export function subtitleStep(project: Partial<Project>, line: string): GuideStep | undefined {
-  if (showsSubtitles(project)) return undefined;
+  if (shownText(project)) return undefined;
   if (project.subtitleCues?.length) {
     return { patch: { hideSubtitles: false, autoSubtitles: true }, change: '음성 시간표 자막 표시 켜기' };
   }

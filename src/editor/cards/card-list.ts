@@ -1,3 +1,5 @@
+import { shownText } from '../../language/display-texts';
+import type { Project } from '../../model/project';
 import type { Recommendation } from '../../model/recommendation';
 import type { SubtitleCue } from '../../model/transcript';
 import { isSameSpan } from '../../timeline/times';
@@ -97,10 +99,17 @@ export function joinTickedCards(editor: EditorState): void {
   if (p.segmentCopy) p.segmentCopyMode ??= 'per-segment';
 }
 
+/** Whether the clip has subtitles that can be shown again: hidden ones, or lines that are off with no caption instead. */
+export const canShowSubtitles = (p: Project): boolean =>
+  !shownText(p) && Boolean(p.hideSubtitles || p.subtitleCues?.length);
+
 /** Hides or shows the subtitles of the clip and of all cards. Picture and voice stay. */
 export function hideSubtitles(editor: EditorState, hidden: boolean, { silent = false } = {}): void {
-  editor.p.hideSubtitles = hidden;
+  const { p } = editor;
+  p.hideSubtitles = hidden;
   for (const card of editor.waveRecommendations) card.hideSubtitles = hidden;
+  // A creator who is told that they show again has to see them; a box in the caption tab is for itself.
+  if (!hidden && !silent && canShowSubtitles(p)) p.autoSubtitles = true;
   changedInPlace(editor, 'look');
   if (silent) return;
   editor.toast(hidden ? '글자가 안 맞을 때 영상만 깔끔하게 보이도록 자막을 숨겼어요.' : '자막을 다시 표시해요.');

@@ -12,6 +12,7 @@ import {
 import { repaint } from '../core/changed';
 import { actionLine, checkRow } from '../core/panel-parts';
 import type { CopyTarget, EditorClick, EditorField, EditorState } from '../core/state';
+import { subtitleChipTexts } from '../stage/stage-labels';
 
 // Headline and commentary: the two texts that stay on the screen while a short plays.
 
@@ -112,10 +113,7 @@ function strip({ subtitleTranslating: isBusy }: EditorState, strip: Strip): Mark
 }
 
 function subtitleChip({ p }: EditorState): Markup {
-  const isHidden = Boolean(p.hideSubtitles);
-  const [state, action] = isHidden
-    ? ['자막 안 보이게 켜짐 (영상·소리 유지)', '다시 표시']
-    : ['자막 표시 중', '안 보이게'];
+  const { isHidden, state, action } = subtitleChipTexts(p);
   return html`
     <button type="button" class="trim-subhide-chip ${isHidden && 'is-hidden-active'}" data-edit="toggle-hide-subtitles"
       aria-pressed="${String(isHidden)}" aria-label="자막 안 보이게 전환">🙈 자막: <b>${state}</b><em>${action}</em></button>`;

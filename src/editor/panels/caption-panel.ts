@@ -7,7 +7,7 @@ import { html, type Markup } from '../../shared/html';
 import { messageOf } from '../../shared/text';
 import { keptSegments, linesHeard } from '../../timeline/kept-time';
 import { setCorrectedLines } from '../cards/apply-card';
-import { hideSubtitles } from '../cards/card-list';
+import { canShowSubtitles, hideSubtitles } from '../cards/card-list';
 import { isAtWork } from '../core/busy';
 import { changedInPlace } from '../core/changed';
 import type { Editable } from '../core/context';
@@ -178,7 +178,7 @@ export const captionClicks: EditorClick[] = [
     attribute: 'data-edit',
     word: 'toggle-hide-subtitles',
     run(editor) {
-      hideSubtitles(editor, !editor.p.hideSubtitles);
+      hideSubtitles(editor, !canShowSubtitles(editor.p));
       editor.renderControls();
     },
   },

@@ -141,6 +141,26 @@ test('a typed caption takes the place of the timed subtitles', () => {
   expect(editor.p).toMatchObject({ autoSubtitles: true, hideSubtitles: false });
 });
 
+test('the trim tab says whether subtitles show, and its chip brings them back', () => {
+  const said = () => {
+    editor.renderControls();
+    return [find('[data-fold="copy"] > summary > span'), find('.trim-subhide-chip')].map(part => part.textContent);
+  };
+  open({ subtitleCues: cues, autoSubtitles: false });
+  expect(said()).toEqual([expect.stringContaining('자막 꺼짐'), expect.stringContaining('다시 표시')]);
+  find('.trim-subhide-chip').click();
+  expect(editor.p).toMatchObject({ hideSubtitles: false, autoSubtitles: true });
+  expect(said()).toEqual([expect.stringContaining('자막 켜짐'), expect.stringContaining('자막 표시 중')]);
+  find('.trim-subhide-chip').click();
+  expect(editor.p).toMatchObject({ hideSubtitles: true, autoSubtitles: true });
+
+  open({ subtitleCues: cues, autoSubtitles: false, hideSubtitles: true, caption: '고정 자막' });
+  find('.trim-subhide-chip').click();
+  expect(editor.p).toMatchObject({ hideSubtitles: false, autoSubtitles: false });
+  open();
+  expect(said()).toEqual([expect.stringContaining('자막 꺼짐'), expect.stringContaining('자막 없음')]);
+});
+
 test('a corrected word keeps its time, and one that cannot be taken comes back', () => {
   open({ subtitleCues: structuredClone(cues), autoSubtitles: true }, { tab: 'caption' });
   type('[data-cue-word="0"]', '선크림이', 'change');

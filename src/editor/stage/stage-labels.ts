@@ -1,7 +1,8 @@
+import { shownText } from '../../language/display-texts';
 import { captionPreset } from '../../model/templates';
 import { html, setMarkup } from '../../shared/html';
 import { patchMarkup } from '../../shared/patch';
-import { cardBesideClip } from '../cards/card-list';
+import { canShowSubtitles, cardBesideClip } from '../cards/card-list';
 import type { Editable } from '../core/context';
 import { clipTotals, exportLabel, keptTotalLabel } from '../core/main-button';
 import type { EditorState } from '../core/state';
@@ -14,7 +15,7 @@ export function paintLabels(editor: EditorState, shown: Editable): void {
   write('#editor-project-title', shown.title);
   write('.editor-save', JSON.stringify(p) === editor.lastSaved ? '보관됨' : '작업 보관');
   paintCopyBar(editor, shown, write);
-  paintSubtitleChip(find('.trim-subhide-chip'), Boolean(shown.hideSubtitles));
+  paintSubtitleChip(find('.trim-subhide-chip'), shown);
 
   const totals = clipTotals(editor);
   write('[data-playback-kept]', keptTotalLabel(totals));
@@ -66,16 +67,21 @@ function paintCopyBar(editor: EditorState, shown: Editable, write: (selector: st
 /** What the closed row of the trim tab's texts says of them. */
 export function copySettings(editor: EditorState): string {
   const state = (isOn: boolean) => (isOn ? '켜짐' : '꺼짐');
-  return `자막 ${state(!editor.p.hideSubtitles)} · 해설 ${state(editor.activeCopySnapshot().showReinterpretation)}`;
+  return `자막 ${state(shownText(editor.p) !== undefined)} · 해설 ${state(editor.activeCopySnapshot().showReinterpretation)}`;
 }
 
-function paintSubtitleChip(chip: HTMLElement | null, isHidden: boolean): void {
+/** What the chip of the trim tab says of the subtitles, and what a tap on it does. */
+export function subtitleChipTexts(p: Editable): { isHidden: boolean; state: string; action: string } {
+  if (canShowSubtitles(p))
+    return { isHidden: true, state: '자막 안 보이게 켜짐 (영상·소리 유지)', action: '다시 표시' };
+  return { isHidden: false, state: shownText(p) ? '자막 표시 중' : '자막 없음', action: '안 보이게' };
+}
+
+function paintSubtitleChip(chip: HTMLElement | null, shown: Editable): void {
   if (!chip) return;
+  const { isHidden, state, action } = subtitleChipTexts(shown);
   chip.classList.toggle('is-hidden-active', isHidden);
   chip.ariaPressed = String(isHidden);
-  const [state, action] = isHidden
-    ? ['자막 안 보이게 켜짐 (영상·소리 유지)', '다시 표시']
-    : ['자막 표시 중', '안 보이게'];
   showText(chip.querySelector('b'), state);
   showText(chip.querySelector('em'), action);
 }

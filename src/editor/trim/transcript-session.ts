@@ -8,7 +8,7 @@ import { clamp, overlapSeconds, SHORTEST_SECONDS, thousandth } from '../../timel
 import { cutOutTrimRange, restoreCutOutRange } from '../../timeline/trim-range';
 import { leaveCollectedRange, setCorrectedLines } from '../cards/apply-card';
 import { ensureWaveRecCopy } from '../cards/card-copy';
-import { chooseCard, clipCard, hideSubtitles } from '../cards/card-list';
+import { canShowSubtitles, chooseCard, clipCard, hideSubtitles } from '../cards/card-list';
 import { fitCards, hasSubtitles, keptAfterMove, setSubtitles, showsLines } from '../cards/clip-edits';
 import { changed, repaint } from '../core/changed';
 import type { EditorState } from '../core/state';
@@ -57,7 +57,7 @@ function showTranscript(editor: EditorState): void {
     range: { start: p.start, end: p.end },
     cuts: p.cuts,
     currentTime: video?.currentTime ?? p.start,
-    hideSubtitles: p.hideSubtitles,
+    hideSubtitles: canShowSubtitles(p),
     recommendations: cards,
     selectedRecommendationIndex: ownCard ? cards.indexOf(ownCard) : -1,
     onSeek(time) {
