@@ -1,4 +1,5 @@
 import {
+  type CreatorChannel,
   type CreatorData,
   type CreatorPost,
   type CreatorSeed,
@@ -11,7 +12,7 @@ import { titleOfVideoFile } from '../../model/export-media';
 import { html } from '../../shared/html';
 import { standIns } from '../../shared/patch';
 import { onHook, whileDisabled } from '../../shared/room';
-import { activeChannels, byId } from '../calendar/creator-data';
+import { byId } from '../calendar/creator-data';
 import { creatorMediaChoices, creatorMediaKey, linkOf, linkText, type MediaLink } from '../calendar/creator-media';
 import { NEW_POST, newPostKey, proposedPostKey, withoutProposal, withProposedPost } from '../calendar/forms-data';
 import { DEFAULT_TIME } from '../calendar/series-data';
@@ -71,9 +72,18 @@ const postForm = typedForm({
   day: ({ editPost, selectedDay }) => (editPost ? undefined : { day: selectedDay }),
 });
 
+/** The channels that a post can have: those in use, and its own also once that is archived. */
+function channelsOf({ editPost }: StudioState, { channels, posts }: CreatorData): CreatorChannel[] {
+  const own = byId(posts, editPost)?.channelId;
+  return channels.flatMap(channel => {
+    if (!channel.archivedAt) return [channel];
+    return channel.id === own ? [{ ...channel, name: `${channel.name} (보관한 채널)`, archivedAt: 0 }] : [];
+  });
+}
+
 function shownPost(state: StudioState, data: CreatorData) {
   const { media, channelId, ...post } = postForm.shown(state, data);
-  return { ...post, media: linkOf(media), channelId: offeredId(activeChannels(data.channels), channelId) };
+  return { ...post, media: linkOf(media), channelId: offeredId(channelsOf(state, data), channelId) };
 }
 
 /** Opens the next new post on a finished video. */
@@ -88,14 +98,23 @@ export function dropPlannedVideos(state: StudioState, posts: readonly CreatorPos
   changeForms(state, forms => planned.reduce((left, key) => withoutProposal(left, key), forms));
 }
 
-/** The select of the finished videos. The chosen one is always among them, also when its list isn't loaded that far. */
-function mediaField({ forms, batches, exports }: StudioState, chosen: MediaLink | null) {
+/**
+ * The select of the finished videos. The chosen one is always among them, and the one that the stored post has, also when
+ * their list isn't loaded that far.
+ */
+function mediaField(
+  { forms, batches, exports }: StudioState,
+  chosen: MediaLink | null,
+  linked: MediaLink | null | undefined,
+) {
   const handedOver = linkOf(forms[newPostKey(forms)]?.opened.media) ?? undefined;
   const choices = creatorMediaChoices({ seed: handedOver, batches, exports });
-  const isChosen = (link: MediaLink) => creatorMediaKey(link) === creatorMediaKey(chosen);
-  if (chosen && !choices.some(isChosen)) choices.unshift({ ...chosen, label: chosen.name || '이전에 연결한 완성본' });
+  const indexOf = (link: MediaLink) => choices.findIndex(choice => creatorMediaKey(choice) === creatorMediaKey(link));
+  for (const link of [linked, chosen]) {
+    if (link && indexOf(link) < 0) choices.unshift({ ...link, label: link.name || '이전에 연결한 완성본' });
+  }
   const options = choices.map(({ label, ...link }) => ({ id: linkText(link), name: label }));
-  const selected = options[choices.findIndex(isChosen)]?.id;
+  const selected = chosen ? options[indexOf(chosen)]?.id : '';
   return selectField('media', '완성 영상', [{ id: '', name: '나중에 연결' }, ...options], selected);
 }
 
@@ -110,8 +129,8 @@ export const postBox: View = (state, data) => {
       <form id="creator-post-form" class="stack" data-record="${key}">
         ${field('title', '영상 제목', post.title, 'text', html`required maxlength="160"`)}
         ${fieldGrid(field('day', '예정일', post.day, 'date', html`required`), field('time', '시각', post.time, 'time'))}
-        ${channelChoiceMarkup(data.channels, post.channelId)}
-        ${mediaField(state, post.media)}
+        ${channelChoiceMarkup(channelsOf(state, data), post.channelId)}
+        ${mediaField(state, post.media, byId(data.posts, editPost)?.media)}
         ${moreExports && smallButton('연결할 저장 영상 더 불러오기', html`data-creator-action="more-exports"`)}
         <fieldset aria-label="올릴 것 · 올린 것 선택">
           <legend>게시 여부 표시</legend>

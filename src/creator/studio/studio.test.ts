@@ -245,16 +245,22 @@ test('a day counts all its posts under the upload filter, and the filter of an a
   expect(text(cell)).toMatch(/개10올릴5$/);
 });
 
-test('a post of an archived channel is marked as uploaded with it, and saved without it as its form shows', async () => {
+test('a post keeps its archived channel through its form, and loses it only to another choice', async () => {
   const { id: channelId } = store.saveChannel(CHANNEL);
   store.savePost({ ...POST, channelId });
   store.archive('channels', channelId);
-  const { press, submit } = await testStudio();
+  const { element, press, submit } = await testStudio();
   press('#creator-day-box [data-toggle-uploaded]');
   expect(store.read().posts).toMatchObject([{ stage: '게시', channelId }]);
   press('[data-edit-post]');
+  submit(FORM, { notes: '메모' });
+  expect(store.read().posts).toMatchObject([{ stage: '게시', channelId, notes: '메모' }]);
+  // The next new post can't have it.
+  expect(element.querySelector(`#${FORM} [value="${channelId}"]`)).toBeNull();
+  press('[data-edit-post]');
+  press(`#${FORM} [name="channelId"][value=""]`);
   submit(FORM);
-  expect(store.read().posts).toMatchObject([{ stage: '게시', channelId: '' }]);
+  expect(store.read().posts).toMatchObject([{ channelId: '' }]);
 });
 
 test('the kind buttons show the stage that is saved', async () => {
@@ -285,6 +291,19 @@ test('playback and further videos leave a typed title alone, and a failure stays
   expect(text('[data-post-media-status]')).toBe('파일이 없어요.');
   press('[data-creator-play]');
   await expect.poll(() => part('[data-post-media-status]').hidden).toBe(true);
+});
+
+test('the video of an edited post stays on offer beside another one that was chosen', async () => {
+  store.savePost({ ...POST, media: VIDEO });
+  const { element, part, press, type } = await testStudio({ listExports });
+  press('[data-edit-post]');
+  const own = part('[name="media"]').value;
+  const other = [...element.querySelectorAll('option')].find(({ text }) => text === '영상 0');
+  type('[name="media"]', other?.value ?? '');
+  press('[data-upload-filter="pending"]');
+  expect(part('[name="media"]').value).toContain('"0"');
+  type('[name="media"]', own);
+  expect(part('[name="media"]').value).toBe(own);
 });
 
 test('a batch becomes a series with its headlines and finished clips', async () => {
