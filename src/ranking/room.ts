@@ -4,8 +4,7 @@ import { icon } from '../shared/icons';
 import type { Room, RoomHost } from '../shared/room';
 import { messageOf } from '../shared/text';
 import type { RankingContext } from './core/state';
-import { rankingDraftForExport, rankingOutputProject, savedMediaId } from './model/output-data';
-import type { RankingOutput, RankingProject } from './model/project-data';
+import { draftBehindOutput, rankingDraftForExport, rankingOutputProject } from './model/output-data';
 import { rankingLoadSource, rankingProjects, rankingSavedMediaIds, rankingSavedOutput } from './store/ranking-store';
 
 const ROUTE = 'ranking-shorts';
@@ -45,23 +44,16 @@ export function rankingRoom(host: RoomHost): Room<RankingServices> {
       async openSavedRanking(video, { fresh = false } = {}) {
         const output = await rankingSavedOutput(video);
         if (!output) return false;
-        rankingSeed = () => draftBehind(output, fresh);
+        rankingSeed = async () =>
+          fresh
+            ? rankingDraftForExport(output, undefined, { fresh })
+            : draftBehindOutput(output, await rankingProjects());
         host.closeSheet();
         host.navigate(ROUTE, { remount: true });
         return true;
       },
     },
   };
-}
-
-/** The draft in which the work on a saved video goes on. One that was reopened from it and edited comes first. */
-async function draftBehind(output: RankingOutput, fresh: boolean): Promise<RankingProject> {
-  const drafts = await rankingProjects();
-  const own = drafts.find(({ id }) => id === output.projectId);
-  const isEditedChild = (draft: RankingProject) => draft.parentExportId === savedMediaId(output) && draft.revision > 0;
-  const child = fresh ? undefined : drafts.find(isEditedChild);
-  if (child && (!own || child.updatedAt >= own.updatedAt)) return child;
-  return rankingDraftForExport(output, own, { fresh });
 }
 
 function studioContext({ neighbours, toast }: RoomHost): RankingContext {

@@ -43,11 +43,36 @@ export function rankingExportTarget(
 
 /** The draft to open for a saved video: the one that made it while that is unchanged, else a new one as it was recorded. */
 export function rankingDraftForExport(
-  { id, projectId, revision, snapshot, media }: RankingOutput,
+  output: RankingOutput,
   current?: RankingProject,
   { fresh = false } = {},
 ): RankingProject {
-  const isUnchanged = current?.id === projectId && current.revision === revision && current.outputId === id;
-  if (isUnchanged && !fresh) return structuredClone(current);
-  return { ...derivedDraft(snapshot, projectId), ...(media && { parentExportId: String(media.id) }) };
+  if (current && !fresh && isUnchangedSince(output, current)) return structuredClone(current);
+  const { parentExportId: _, ...draft } = derivedDraft(output.snapshot, output.projectId);
+  // What is begun anew is another ranking, and none of the work on this video.
+  return { ...draft, ...(output.media && !fresh && { parentExportId: String(output.media.id) }) };
+}
+
+const isUnchangedSince = ({ id, projectId, revision }: RankingOutput, draft: RankingProject) =>
+  draft.id === projectId && draft.revision === revision && draft.outputId === id;
+
+/**
+ * The draft in which the work on a saved video goes on: one that was reopened from it and edited since, the one that made
+ * it while that is unchanged, or a copy that an earlier look has left. `drafts` are all, the newest first.
+ */
+export function draftBehindOutput(output: RankingOutput, drafts: readonly RankingProject[]): RankingProject {
+  const own = drafts.find(({ id }) => id === output.projectId);
+  const mediaId = savedMediaId(output);
+  const reopened = drafts.filter(draft => draft.parentExportId === mediaId && !hasVideo(draft, drafts));
+  const edited = reopened.find(({ revision }) => revision > 0);
+  if (edited && (!own || edited.updatedAt >= own.updatedAt)) return edited;
+  const isOwnWork = own !== undefined && isUnchangedSince(output, own);
+  return (!isOwnWork && (edited ?? reopened[0])) || rankingDraftForExport(output, own);
+}
+
+/** Whether a video was made of the draft, also by way of a fit or a review, which go on in drafts of their own. */
+function hasVideo({ id, outputId }: RankingProject, drafts: readonly RankingProject[]): boolean {
+  const goesOn = ({ parentProjectId, autoFit, endingReview }: RankingProject) =>
+    parentProjectId === id && (autoFit ?? endingReview) !== undefined;
+  return outputId !== undefined || drafts.some(draft => goesOn(draft) && hasVideo(draft, drafts));
 }

@@ -1,8 +1,15 @@
 import { expect, test } from 'vitest';
 import { changeRankCards, rankCardClock, rankCardGeometry, rankCardSettings } from './cards-data';
 import { createRankingHistory, moveRankingHistory, recordRankingEdit, syncRankingSelection } from './history-data';
-import { rankingDraftForExport, rankingExportTarget, rankingOutputProject } from './output-data';
-import { cancelRankingSelection, newRanking, rankingAddRow, rankingRemoveRow } from './project-data';
+import { draftBehindOutput, rankingDraftForExport, rankingExportTarget, rankingOutputProject } from './output-data';
+import {
+  cancelRankingSelection,
+  derivedDraft,
+  newRanking,
+  type RankingProject,
+  rankingAddRow,
+  rankingRemoveRow,
+} from './project-data';
 import { RANKING_EMPTY_MESSAGE, RANKING_MIN_MESSAGE, rankingSummary } from './summary-data';
 import { editScene, outputOf, rankingOf, rowOf, translate } from './testing';
 import { rankingAtTime, rankingMove, rankingSequence, rankingTime, rankingTimeline } from './timeline-data';
@@ -104,6 +111,37 @@ test('a saved video leads to its texts and back to a draft', () => {
   const draft = rankingDraftForExport(output, { ...current, revision: 1 });
   expect(draft).toMatchObject({ revision: 0, parentProjectId: project.id, parentExportId: '123' });
   expect(draft.id).not.toBe(project.id);
+});
+
+test('the work on a saved video goes on in its own draft, in one that was reopened from it, or in a new one', () => {
+  const made = rankingOf([{}, {}]);
+  const output = outputOf(made, '123');
+  const own = { ...made, outputId: output.id, updatedAt: 1 };
+  const edited = { ...own, revision: 1, updatedAt: 3 };
+  const copy = { ...rankingDraftForExport(output), updatedAt: 2 };
+  const corrected = { ...copy, revision: 1 };
+  const autoFit = { applied: true, candidateCount: 2, minimum: 15, total: 23, excluded: 0 };
+  const fitted = { ...derivedDraft(made, copy.id), autoFit, outputId: 'other' };
+  const anew = { ...rankingDraftForExport(output, own, { fresh: true }), revision: 1 };
+  const cases: [drafts: RankingProject[], opened: RankingProject | undefined][] = [
+    [[own], own],
+    [[anew, own], own],
+    [[edited], undefined],
+    // An untouched copy is used again, and never in place of the draft that is still as the video.
+    [[edited, copy], copy],
+    [[copy, own], own],
+    [[corrected, own], corrected],
+    [[edited, copy, corrected], corrected],
+    // What has become another video is the work on that one.
+    [[{ ...corrected, outputId: 'other' }, own], own],
+    [[{ ...corrected, outputId: 'other' }, edited], undefined],
+    [[fitted, corrected, own], own],
+  ];
+  for (const [drafts, opened] of cases) {
+    const draft = draftBehindOutput(output, drafts);
+    if (opened) expect(draft).toEqual(opened);
+    else expect(drafts.map(({ id }) => id)).not.toContain(draft.id);
+  }
 });
 
 test('a run of edits is one step; undo keeps the video and raises the revision', () => {
