@@ -53,8 +53,23 @@ export function rankingDraftForExport(
   return { ...draft, ...(output.media && !fresh && { parentExportId: String(output.media.id) }) };
 }
 
-const isUnchangedSince = ({ id, projectId, revision }: RankingOutput, draft: RankingProject) =>
-  draft.id === projectId && draft.revision === revision && draft.outputId === id;
+const isUnchangedSince = (output: RankingOutput, draft: RankingProject) =>
+  draft.id === output.projectId && draft.outputId === output.id && isMadeOf(output, draft);
+
+/** What the records of a draft keep beside its work: a step back and forth changes it, and no video shows it. */
+const BOOKKEEPING = new Set(['revision', 'createdAt', 'updatedAt', 'outputId', 'activeRank', 'given']);
+
+/** Whether the video is that of its draft as it is now. Undo brings the work back, but never an earlier revision. */
+export const isMadeOf = ({ revision, snapshot }: RankingOutput, draft: RankingProject): boolean =>
+  revision === draft.revision || isSameWork(snapshot, draft);
+
+function isSameWork(one: unknown, other: unknown): boolean {
+  if (!isObject(one) || !isObject(other)) return Object.is(one, other);
+  const keys = new Set([...Object.keys(one), ...Object.keys(other)]);
+  return [...keys].every(key => BOOKKEEPING.has(key) || isSameWork(one[key], other[key]));
+}
+
+const isObject = (value: unknown): value is Record<string, unknown> => typeof value === 'object' && value !== null;
 
 /**
  * The draft in which the work on a saved video goes on: one that was reopened from it and edited since, the one that made

@@ -108,7 +108,7 @@ test('a saved video leads to its texts and back to a draft', () => {
   expect(upload.subtitleCues[1]).toEqual({ start: 1.5, end: 11.5, text: '2위 Text of rows.1.label' });
   const current = { ...project, outputId: output.id };
   expect(rankingDraftForExport(output, current)).toEqual(current);
-  const draft = rankingDraftForExport(output, { ...current, revision: 1 });
+  const draft = rankingDraftForExport(output, { ...current, title: '고침', revision: 1 });
   expect(draft).toMatchObject({ revision: 0, parentProjectId: project.id, parentExportId: '123' });
   expect(draft.id).not.toBe(project.id);
 });
@@ -117,7 +117,7 @@ test('the work on a saved video goes on in its own draft, in one that was reopen
   const made = rankingOf([{}, {}]);
   const output = outputOf(made, '123');
   const own = { ...made, outputId: output.id, updatedAt: 1 };
-  const edited = { ...own, revision: 1, updatedAt: 3 };
+  const edited = { ...own, title: '고침', revision: 1, updatedAt: 3 };
   const copy = { ...rankingDraftForExport(output), updatedAt: 2 };
   const corrected = { ...copy, revision: 1 };
   const autoFit = { applied: true, candidateCount: 2, minimum: 15, total: 23, excluded: 0 };
@@ -127,6 +127,7 @@ test('the work on a saved video goes on in its own draft, in one that was reopen
     [[own], own],
     [[anew, own], own],
     [[edited], undefined],
+    [[{ ...own, revision: 3, updatedAt: 5 }, copy], { ...own, revision: 3, updatedAt: 5 }],
     // An untouched copy is used again, and never in place of the draft that is still as the video.
     [[edited, copy], copy],
     [[copy, own], own],

@@ -5,6 +5,7 @@ import { icon } from '../../shared/icons';
 import { actionButton, oneDecimal } from '../core/controls';
 import { pendingRankingSave, rankingSaveNeedsRecording } from '../core/output-save';
 import { activeRow, isBusy, type Studio } from '../core/state';
+import { isMadeOf } from '../model/output-data';
 import { type RankingProject, type RankingRow, rankingRows } from '../model/project-data';
 import { rankingTime, rankingTimeline } from '../model/timeline-data';
 import type { ProductionState } from '../production/production-data';
@@ -51,7 +52,7 @@ export function resultMarkup(studio: Studio): Markup {
   const { output, project, context } = studio;
   if (!output) return html``;
   const disabled = isBusy(studio);
-  const isCurrent = output.revision === project.revision;
+  const isCurrent = isMadeOf(output, project);
   const isSaving = pendingRankingSave(output.id) !== undefined;
   const needsRecording = rankingSaveNeedsRecording(output.id);
   const isSaved = Boolean(output.saved) && !needsRecording;

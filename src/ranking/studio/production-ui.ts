@@ -6,6 +6,7 @@ import { actionButton, type Choices, checkField, choiceField, numberChoices, one
 import { needsFit, tryFitPlan } from '../core/fit';
 import { isBusy, type Studio } from '../core/state';
 import type { FitPlan } from '../model/fit-data';
+import { isMadeOf } from '../model/output-data';
 import { playingRows, type RankingProject, type RankingRow, rankingRows } from '../model/project-data';
 import { hasRankingSpeech, rankingSpeechLanguage } from '../model/speech-data';
 import type { RankingSummary } from '../model/summary-data';
@@ -119,7 +120,7 @@ function cutPlanMarkup(project: RankingProject, plan: FitPlan): Markup {
 
 /** Making the video is the screen's next step: there is something to make, and no video of it as it is. */
 export const isNextToMake = ({ output, project }: Studio, { selected }: ProductionState): boolean =>
-  selected > 0 && output?.revision !== project.revision;
+  selected > 0 && !(output && isMadeOf(output, project));
 
 export function dockMarkup(studio: Studio, state: ProductionState): Markup {
   const work = studio.importing ? '원본을 연결하는 중…' : '영상 제작 중…';

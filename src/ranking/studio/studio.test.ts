@@ -192,6 +192,21 @@ test('a finished video is saved until it is deleted, and can then be saved again
   await expect.poll(() => studio.text('[data-rank-action="save"]')).toBe('기기에 파일 저장');
 });
 
+test('a video is that of its ranking again once an edit is undone', async () => {
+  const project = rankingOf([{}, {}]);
+  const output = outputOf(project);
+  await rankingSaveOutput(project, output);
+  const studio = await openStudio({ ...project, outputId: output.id });
+  const shown = () => studio.text('.rank-result h3');
+  await expect.poll(shown).toBe('✓ 완성된 영상');
+  studio.enter('[data-rank-row="label"]', '다른 제목');
+  expect(shown()).toBe('이전 설정으로 만든 영상');
+  studio.press('undo');
+  expect(shown()).toBe('✓ 완성된 영상');
+  studio.press('redo');
+  expect(shown()).toBe('이전 설정으로 만든 영상');
+});
+
 test('the picker offers an original once, however many ranks have it', async () => {
   const rows = ['project:kept', 'project:kept', 'file', 'file'].map(sourceId => ({ sourceId, sourceName: sourceId }));
   const listOriginals = async () => [{ id: 'kept', title: '보관' }];
