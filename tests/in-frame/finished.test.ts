@@ -111,6 +111,15 @@ test('clearing deletes exactly the videos that it counted, also after a failure'
   await press('[data-saved-video-confirm-delete]');
   await toasted('완성 영상을 삭제했어요.');
   await countOf('.video-card').toBe(4);
+
+  // Of a filtered list, only what it shows.
+  await press('[data-completed-type="ranking"]');
+  await countOf('.video-card').toBe(1);
+  await press('[data-action="clear-saved-videos"]');
+  await press('[data-action="confirm-clear-saved-videos"]');
+  await toasted('완성 영상 1개를 비웠어요.');
+  await countOf('[data-action="clear-saved-videos"]').toBe(0);
+  expect(await names()).toHaveLength(3);
 });
 
 test('each video reopens in the tool that made it, and the viewer comes back after its edit', async () => {

@@ -4,9 +4,9 @@ import { type SavedVideo, withoutStamp } from '../../model/export-media';
 import { html, type Markup } from '../../shared/html';
 import type { RoomHost } from '../../shared/room';
 import { finishSheet, whileBusyInSheet } from '../core/parts-ui';
-import { loadedVideos, reloadSavedVideos } from './list';
+import { reloadSavedVideos, shownVideos } from './list';
 
-// Deleting one finished video, or all that are loaded. Neither can be undone.
+// Deleting one finished video, or all that the list shows. Neither can be undone.
 
 export function askToDeleteVideo(host: RoomHost, { id, name }: SavedVideo): void {
   const tip = isNative()
@@ -33,7 +33,7 @@ export function deleteVideo(host: RoomHost, { id }: SavedVideo, button: HTMLElem
 let clearing = { counted: [] as readonly SavedVideo[], deleted: 0 };
 
 export function askToClearVideos(host: RoomHost): void {
-  const { videos: counted, hasMore } = loadedVideos();
+  const { videos: counted, hasMore } = shownVideos();
   if (!counted.length) {
     host.toast('비울 완성 영상이 없어요.');
     return;

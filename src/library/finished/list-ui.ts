@@ -36,7 +36,7 @@ export function completedVideosPanel(host: RoomHost, list: FinishedList): Markup
       <p class="hint" role="status">${countLine(list)}</p>
       ${importButton('small')}
       <button type="button" class="button small" data-action="refresh-videos">새로고침</button>
-      ${Boolean(page?.videos.length) && html`<button type="button" class="clear-all" data-action="clear-saved-videos">완성영상 비우기</button>`}
+      ${Boolean(page?.visible.length) && html`<button type="button" class="clear-all" data-action="clear-saved-videos">완성영상 비우기</button>`}
     </div>
     <div id="saved-video-list" aria-busy="${String(isLoading)}">${cards(host, list)}</div>
     ${page?.hasMore && html`<button type="button" class="button wide" data-action="more-videos" aria-disabled="${String(isLoading)}">완성 영상 더 보기</button>`}

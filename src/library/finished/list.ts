@@ -45,6 +45,12 @@ let loaded: LoadedList = { videos: [], hasMore: false };
 /** The finished videos that have been read so far, of every type. The hooks of cards and sheets name these. */
 export const loadedVideos = (): LoadedList => loaded;
 
+/** The videos whose cards are shown, and whether the list could show more. */
+export const shownVideos = (): LoadedList => ({
+  videos: shown?.page?.visible ?? [],
+  hasMore: Boolean(shown?.page?.hasMore),
+});
+
 export const loadedVideo = (id: string): SavedVideo | undefined => loaded.videos.find(video => String(video.id) === id);
 
 /** Reads the newest videos, and forgets those that have been deleted elsewhere. Older ones stay as they were read. */
