@@ -113,6 +113,13 @@ test.for<[recogniser: string, listen?: Listen]>([
   }
 });
 
+test('the word at a border is heard whole, also where windows are read one at a time', async () => {
+  for (const place of [{}, { chunked: false, audio: talk.slice(0.5 * SPEECH_RATE, 60 * SPEECH_RATE) }]) {
+    const { reports } = await run({ ...place, offset: 0.5 });
+    expect(heardIn(reports.find(({ type }) => type === 'transcript'))).toEqual(numbers(1, 26));
+  }
+});
+
 test('a script without blanks and marks becomes short words, and none comes twice', async () => {
   const { last } = await run({ offset: 0.5 }, soundOf, words => ({
     words: words.map(({ text, timestamp: [start] }) => ({ text: text.trim(), timestamp: [start, start + 1] })),

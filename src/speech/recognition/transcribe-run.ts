@@ -109,15 +109,24 @@ async function transcribe(request: WorkerRequest, tools: RunTools): Promise<Tran
       const start = Math.max(offset, first - CONTEXT_SECONDS);
       sound = { start, samples: await tools.readAudio(start, first) };
     }
+    const readFrom = async (from: number) =>
+      end - from < SHORTEST_WINDOW ? new Float32Array() : tools.readAudio(from, Math.min(end, from + WINDOW_SECONDS));
+    let next = chunked ? readFrom(first) : undefined;
     for (let from = first; from < end; from += WINDOW_SECONDS) {
       const to = Math.min(end, from + WINDOW_SECONDS);
       if (to - from < SHORTEST_WINDOW) break;
-      const samples = chunked ? await tools.readAudio(from, to) : audio.subarray(sampleAt(from), sampleAt(to));
-      if (chunked) sound = continued(sound, from, samples);
+      const samples = next ? await next : audio.subarray(sampleAt(from), sampleAt(to));
+      let around = sound;
+      if (next) {
+        sound = continued(sound, from, samples);
+        // The word at the border is heard whole. A window that can't be read leaves what was said before it.
+        next = readFrom(to);
+        around = joined(sound, await next.catch(() => new Float32Array()));
+      }
       const message = `${Math.floor(from)}초 / ${Math.ceil(end)}초 음성 분석 중`;
       postProgress(tools, 'transcribe', message, { fraction: from / end });
       if (dspRmsSlice(samples, 0, samples.length, LEVEL_STRIDE) >= SILENCE) {
-        segments = await hearWindow(recognise, sound, { start: from, end: to }, segments);
+        segments = await hearWindow(recognise, around, { start: from, end: to }, segments);
       }
       post({ type: 'transcript', segments, processedUntil: to });
     }
@@ -129,13 +138,18 @@ async function transcribe(request: WorkerRequest, tools: RunTools): Promise<Tran
   return segments;
 }
 
+/** A sound with what follows it. */
+function joined({ start, samples: before }: Sound, after: Float32Array): Sound {
+  const samples = new Float32Array(before.length + after.length);
+  samples.set(before);
+  samples.set(after, before.length);
+  return { start, samples };
+}
+
 /** A window that the page has read, after the end of the one before it. */
-function continued({ samples: before }: Sound, start: number, window: Float32Array): Sound {
-  const end = before.slice(-CONTEXT_SECONDS * SPEECH_RATE);
-  const samples = new Float32Array(end.length + window.length);
-  samples.set(end);
-  samples.set(window, end.length);
-  return { start: start - end.length / SPEECH_RATE, samples };
+function continued({ samples }: Sound, start: number, window: Float32Array): Sound {
+  const end = samples.slice(-CONTEXT_SECONDS * SPEECH_RATE);
+  return joined({ start: start - end.length / SPEECH_RATE, samples: end }, window);
 }
 
 async function pickClips(
