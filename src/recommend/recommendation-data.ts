@@ -27,6 +27,19 @@ export function cueSummary(cues: SubtitleCue[]): string {
 export const spokenSummary = ({ source, summary }: Pick<Recommendation, 'source' | 'summary'>): string =>
   source === 'transcript' ? summary : '';
 
+/**
+ * The headline of a project as clips of these cards can have it that lack one of their own: empty when it is about
+ * another card.
+ */
+export function headlineFor(
+  own: readonly Recommendation[],
+  cards: readonly Recommendation[],
+  headline: string | undefined,
+): string | undefined {
+  const isOf = (some: readonly Recommendation[]) => some.some(card => card.headline === headline);
+  return isOf(cards) && !isOf(own) ? '' : headline;
+}
+
 /** The row on the card of a part of a song: its badge and what it was found by. */
 export function musicSummary(
   { isPeakClimax, cues }: Pick<Recommendation, 'isPeakClimax' | 'cues'>,

@@ -267,6 +267,19 @@ describe('clips of ticked cards', () => {
     expect(narrowed).not.toHaveProperty('cuts');
   });
 
+  test('a card of which nobody knows what is said never has the headline of another', () => {
+    const cards = [card(0, 0, 10, { headline: '' }), card(1, 20, 30), card(2, 60, 70, { headline: '' })];
+    const headlines = (checked: number[], headline: string) =>
+      buildRecommendedClips(cards, checked, { ...project, headline }, 120).map(clip => clip.headline);
+    expect(headlines([0, 1, 2], '제목 1')).toEqual(['', '제목 1', '']);
+    expect(headlines([2], '제목 1')).toEqual(['']);
+    expect(headlines([0, 1], '영상 제목')).toEqual(['영상 제목', '제목 1']);
+    const first = card(0, 0, 10);
+    expect(buildRecommendedClips([first, card(1, 20, 30)], [0], { ...project, headline: '제목 1' }, 120)).toMatchObject(
+      [{ headline: '제목 0' }],
+    );
+  });
+
   test('what the creator typed stays, what stands in for speech doesn’t get into the video', () => {
     const typed = {
       headline: '내 제목',

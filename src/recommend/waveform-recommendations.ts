@@ -12,12 +12,19 @@ import { type MusicChoices, recommendMusicClimax } from './rec-music';
 import type { Loudness } from './rec-pauses';
 import { bridgeSubtitleCueGaps, recommendFromTranscript } from './rec-talk';
 import { recommendFromWaveform } from './rec-waveform';
-import { largestCueGap, type Speech, spokenSummary } from './recommendation-data';
+import { headlineFor, largestCueGap, type Speech, spokenSummary } from './recommendation-data';
 
 export { detectMusicSignals } from './music-signals';
 export { recommendMusicClimax } from './rec-music';
 export { bridgeSubtitleCueGaps, recommendFromTranscript } from './rec-talk';
-export { cueSummary, largestCueGap, musicSummary, type Speech, spokenSummary } from './recommendation-data';
+export {
+  cueSummary,
+  headlineFor,
+  largestCueGap,
+  musicSummary,
+  type Speech,
+  spokenSummary,
+} from './recommendation-data';
 
 interface RecommendationChoices extends MusicChoices {
   /** How many cards are wanted; 3 when absent. */
@@ -65,7 +72,11 @@ export function buildRecommendedClips(
   return chosen.map(({ card, index }, position) => {
     const isMusic = card.recommendKind === 'music' || card.musicClimax || project.recommendKind === 'music';
     const kind = isMusic ? 'music' : 'talk';
-    const place: Place = { isOnly: chosen.length === 1, isFirst: index === 0, firstHeadline: cards[0]?.headline };
+    const place: Place = {
+      isOnly: chosen.length === 1,
+      isFirst: index === 0,
+      projectHeadline: headlineFor([card], cards, project.headline),
+    };
     const pieces = piecesOf(card, project, kind);
     const headline = headlineOf(card, project, place);
     const range = {
@@ -100,7 +111,8 @@ interface Place {
   isOnly: boolean;
   /** The card is the first of all cards, ticked or not. */
   isFirst: boolean;
-  firstHeadline?: string;
+  /** The project's headline, unless that is about another card. */
+  projectHeadline?: string;
 }
 
 /** What is kept of a card; nothing when all of it is. */
@@ -119,8 +131,9 @@ function headlineOf(card: Recommendation, project: RecommendationProject, place:
   const { headline, defaultHeadline, _globalHeadlineEdited } = project;
   if (card.headlineEdited) return card.headline;
   if (place.isOnly && _globalHeadlineEdited && headline?.trim()) return headline;
-  const isOwn = place.isOnly && place.isFirst && headline && ![place.firstHeadline, defaultHeadline].includes(headline);
-  return card.headline && !isOwn ? card.headline : headline;
+  const { isOnly, isFirst, projectHeadline } = place;
+  const isOwn = isOnly && isFirst && projectHeadline && projectHeadline !== defaultHeadline;
+  return card.headline && !isOwn ? card.headline : projectHeadline;
 }
 
 /** The subtitles of a card's clip. A card of which no speech is known gives none: then the project's own cues stay. */

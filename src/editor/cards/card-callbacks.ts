@@ -118,7 +118,7 @@ function tick(editor: EditorState, checked: number[], isTicked: boolean): void {
     trimStep(editor, () => {
       chooseCard(editor, index);
       if (!isShown) editor.applyCard(card);
-      takeHeadline(p, card);
+      takeHeadline(p, card, editor.waveRecommendations);
       takeCommentary(p, card);
       changedInPlace(editor, 'range');
     });
@@ -165,7 +165,7 @@ function previewCard(editor: EditorState, index: number, checked: number[]): voi
       _globalHeadlineEdited: loneCard(editor) >= 0 && p._globalHeadlineEdited,
     };
     if (!isCollected) {
-      takeHeadline(clip, card);
+      takeHeadline(clip, card, editor.waveRecommendations);
       takeCommentary(clip, card);
     }
     editor.startRangePreview(previewSteps([clip], duration).map(step => ({ ...step, index })));

@@ -2,6 +2,7 @@ import type { Project } from '../../model/project';
 import type { ClipRange, EditingFields } from '../../model/ranges';
 import type { Recommendation } from '../../model/recommendation';
 import { captionPreset } from '../../model/templates';
+import { headlineFor } from '../../recommend/waveform-recommendations';
 import { segmentsInside } from '../../timeline/kept-time';
 
 /** What a card keeps of the source, from its first to its last second. */
@@ -13,14 +14,14 @@ export function cardClip(card: Recommendation): ClipRange {
 
 /**
  * Gives the clip the card's headline. What the creator has written for the clip gives way only to what they have written
- * for the card. A card without a headline leaves the clip the one it has, unless that is about one of the `others`: the
- * template's shows then.
+ * for the card. A card without a headline leaves the clip the one it has, unless that is about another of the `cards`:
+ * the template's shows then.
  */
-export function takeHeadline(clip: Titled, card: Recommendation, others: readonly Recommendation[] = []): void {
+export function takeHeadline(clip: Titled, card: Recommendation, cards: readonly Recommendation[]): void {
   const { headline, headlineEdited } = card;
   if (clip._globalHeadlineEdited && !(headline && headlineEdited)) return;
   if (headline) clip.headline = headline;
-  else if (others.some(other => other !== card && other.headline === clip.headline)) clip.headline = '';
+  else clip.headline = headlineFor([card], cards, clip.headline);
   // From now on the headline is the card's, and stays behind with it.
   if (clip._globalHeadlineEdited) clip._globalHeadlineEdited = undefined;
 }

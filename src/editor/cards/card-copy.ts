@@ -3,7 +3,7 @@ import type { CopyItem, CopyOptions, Recommendation } from '../../model/recommen
 import type { SegmentCopyEntry } from '../../model/segment-copy';
 import { captionPreset } from '../../model/templates';
 import type { SubtitleCue } from '../../model/transcript';
-import { type Speech, spokenSummary } from '../../recommend/waveform-recommendations';
+import { headlineFor, type Speech, spokenSummary } from '../../recommend/waveform-recommendations';
 import { linesHeard } from '../../timeline/kept-time';
 import { LONGEST_SECONDS, overlapSeconds } from '../../timeline/times';
 import { fillCardTexts } from '../../trimmer/card-lines';
@@ -90,7 +90,8 @@ export function buildSegmentCopyList(
       label: card.label,
       start,
       end,
-      headline: card.headline || p.headline || captionPreset(p.style).headline,
+      headline:
+        card.headline || headlineFor([card], editor.waveRecommendations, p.headline) || captionPreset(p.style).headline,
       reinterpretationNote: card.reinterpretationNote ?? '',
       showReinterpretation: card.showReinterpretation !== false,
     };

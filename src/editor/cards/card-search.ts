@@ -162,7 +162,7 @@ function upgradeCards(editor: EditorState, cards: Recommendation[], what: string
   const best = editor.waveRecommendations[defaultRecIndex(editor)];
   if (editor.context.recommendMode || editor.duration >= LONG_SOURCE) moveToBest(editor);
   // The clip had its headline from a card that is gone, or from its template.
-  else if (best && !hasOwnHeadline(p, before)) takeHeadline(p, best);
+  else if (best && !hasOwnHeadline(p, before)) takeHeadline(p, best, editor.waveRecommendations);
 }
 
 /** Takes the captions of the video site, which may come long after the source. */

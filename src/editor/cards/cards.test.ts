@@ -1,6 +1,7 @@
 import { expect, test, vi } from 'vitest';
 import { captionVisualAtTime } from '../../language/captions';
 import type { Recommendation } from '../../model/recommendation';
+import { captionPreset } from '../../model/templates';
 import type { TranscriptSegment } from '../../model/transcript';
 import { testCard } from '../../recommend/testing';
 import { setMarkup } from '../../shared/html';
@@ -97,6 +98,18 @@ test.each([
   const editor = openCards({}, { headline: before });
   editor.applyCard(card(200, 210, { headline: '' }));
   expect(editor.p.headline).toBe(after);
+});
+
+test('joined cards and their fields never have the headline of another card', () => {
+  const silent = card(100, 110, { headline: '', headlineEdited: true });
+  const editor = openCards({ waveRecommendations: [card(30, 50), silent], selectedWaveRecs: [0, 1] });
+  const second = () => [buildSegmentCopyList(editor)?.[1]?.headline, editor.activeCopySnapshot().headline];
+  editor.p.headline = '영상 제목';
+  editor.activeCopyTarget = 'rec:1';
+  expect(second()).toEqual(['영상 제목', '영상 제목']);
+  editor.p.headline = '제목 30';
+  const { headline: sample } = captionPreset(editor.p.style);
+  expect(second()).toEqual([sample, sample]);
 });
 
 test('corrected subtitles are there again when their card is chosen again', () => {

@@ -72,7 +72,7 @@ function renameParts(editor: EditorState, music: MusicClimaxConfig): void {
   }
   if (cards.length) editor.waveRecStatus = found(musicAim(editor, '후렴'), cards);
   const card = cards[loneCard(editor)];
-  if (card && !p._globalHeadlineEdited) takeHeadline(p, card);
+  if (card && !p._globalHeadlineEdited) takeHeadline(p, card, cards);
   if (card?.reinterpretationNote && !p.reinterpretationEdited) takeCommentary(p, card);
   changedInPlace(editor, 'copy');
 }

@@ -3,7 +3,7 @@ import type { EditingFields, KeptSegment, ManualSelection } from '../../model/ra
 import type { Recommendation } from '../../model/recommendation';
 import { captionPreset } from '../../model/templates';
 import type { SubtitleCue } from '../../model/transcript';
-import { bridgeSubtitleCueGaps, buildRecommendedClips } from '../../recommend/waveform-recommendations';
+import { bridgeSubtitleCueGaps, buildRecommendedClips, headlineFor } from '../../recommend/waveform-recommendations';
 import { resolveClockMode } from '../../render/frame/clocks';
 import { resolveSegmentLevelStyle } from '../../render/frame/segment-levels';
 import { messageOf } from '../../shared/text';
@@ -133,7 +133,8 @@ function combinedCards(editor: EditorState, checked: number[], options: Combined
   const showReinterpretation = options.showReinterpretation ?? p.showReinterpretation !== false;
   const segmentCopyMode = (options.segmentCopyMode ?? p.segmentCopyMode) === 'shared' ? 'shared' : 'per-segment';
   const typedHeadline = segmentCopyMode === 'shared' && p._globalHeadlineEdited ? p.headline : '';
-  const headline = typedHeadline || cards[0]?.headline || p.headline || captionPreset(p.style).headline;
+  const clipHeadline = headlineFor(cards, waveRecommendations, p.headline);
+  const headline = typedHeadline || cards[0]?.headline || clipHeadline || captionPreset(p.style).headline;
   const typedNote = p.reinterpretationEdited ? p.reinterpretationNote?.trim() : '';
   const note = () => buildCombinedReinterpretationNote(selectedRecommendationItems(editor, checked), { headline });
   const clip = {

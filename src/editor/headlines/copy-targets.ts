@@ -1,6 +1,7 @@
 import { activeSegmentCopyAtTime } from '../../language/captions';
 import type { Recommendation } from '../../model/recommendation';
 import { captionPreset } from '../../model/templates';
+import { headlineFor } from '../../recommend/waveform-recommendations';
 import { html, type Markup } from '../../shared/html';
 import { isSameTrim } from '../../timeline/trim-history';
 import { cardClip } from '../cards/card-clip';
@@ -139,10 +140,11 @@ function snapshot(editor: EditorState, shown: Editable): CopySnapshot {
   // The shown project may be translated, and its segments with it.
   const card = loneCard(editor) === index ? shown : target.item;
   const item = { shared: shown, rec: card, seg: shown.segmentCopy?.[index] ?? target.item }[kind];
+  const isOfClip = target.kind !== 'rec' || headlineFor([target.item], editor.waveRecommendations, editor.p.headline);
   return {
     target,
     tagPrefix: label && `${label} `,
-    headline: item.headline || (kind !== 'shared' && shown.headline) || captionPreset(shown.style).headline,
+    headline: item.headline || (isOfClip && shown.headline) || captionPreset(shown.style).headline,
     reinterpretationNote: item.reinterpretationNote ?? '',
     showReinterpretation: item.showReinterpretation !== false,
   };

@@ -90,7 +90,7 @@ function takeHeadlineOfCard(editor: EditorState): void {
   ensureAllWaveRecCopies(editor);
   const card = cards[loneCard(editor)];
   if (!card || isOwn) return;
-  takeHeadline(p, card);
+  takeHeadline(p, card, cards);
   // Written before the headline, the commentary would say the same.
   editor.syncAutoReinterpretation();
 }
