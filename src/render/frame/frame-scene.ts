@@ -53,13 +53,12 @@ export function shownNote({ reinterpretationNote, showReinterpretation }: FrameV
 /** The space left and right of all texts, as a share of the frame's width. */
 export const SIDE_MARGIN = 0.075;
 
+/** What projects are given as their channel until the creator names one. */
 const NAMELESS = '내 채널';
 
-/** The text of the channel line. With `hidesDefault` it is empty for a channel that has no name yet. */
-export function channelText({ channelName }: FrameView, hidesDefault: boolean): string {
-  if (channelName && channelName !== NAMELESS) return channelName;
-  return hidesDefault ? '' : NAMELESS;
-}
+/** The text of the channel line; empty for a channel that has no name yet. */
+export const channelText = ({ channelName }: FrameView): string =>
+  channelName && channelName !== NAMELESS ? channelName : '';
 
 /** Where captions must end when level labels or commentary stand below them, by the frame's height. */
 export function captionCeiling({ view, design }: Scene, channel: string): number {

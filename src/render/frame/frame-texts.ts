@@ -200,5 +200,5 @@ function drawCommentCard(scene: Scene, channel: string): number {
 function commentAuthor(view: FrameView): string {
   const { aiSampleComment: sample } = view;
   const badge = sample?.enabled && (sample.authorLabel || sample.badge || AI_SAMPLE_COMMENT_BADGE).trim();
-  return [badge, channelText(view, true)].filter(Boolean).join(' · ');
+  return [badge, channelText(view)].filter(Boolean).join(' · ');
 }

@@ -1,6 +1,8 @@
 import { beforeAll, expect, test, vi } from 'vitest';
 import '../../shared/fonts.css';
+import { addCarriedTemplate } from '../../model/templates';
 import type { FrameView } from '../picture/picture';
+import { textBoxes } from '../text/text-boxes';
 import { ensureTextFonts } from '../text/text-settings';
 import { drawBetweenClock, drawCenterClock, resolveClockMode } from './clocks';
 import { composeFrame } from './layout-renderer';
@@ -86,6 +88,16 @@ test('emphasised words stay legible on a ground that the template did not choose
   expect([colourOn(), colourOn('card-light'), colourOn('card-light', '#2458d3')]).toEqual([
     ...['#ffe08a', '#ff785e', '#2458d3'],
   ]);
+});
+
+test('a channel without a name of its own is in no frame', () => {
+  const layout = { kind: 'plain', background: '#101010', foreground: '#ffffff', accent: '#ffcc00' };
+  addCarriedTemplate({ template: { id: 'custom-channel', name: '내 템플릿', layout } });
+  const textStyle = { boxes: textBoxes(undefined) };
+  for (const view of [{ style: 'custom-channel' }, { style: 'layout-dark', textStyle }]) {
+    const shows = (channelName?: string) => frame({ ...view, headline: '제목', channelName }).length > 1;
+    expect([undefined, '', '내 채널', '느린 부엌'].map(shows)).toEqual([false, false, false, true]);
+  }
 });
 
 test('commentary can be switched off, and a blank one is none', () => {

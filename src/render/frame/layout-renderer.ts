@@ -64,14 +64,13 @@ function drawLayout(scene: Scene, drawPicture: (width: number, height: number) =
     surface.lineWidth = Math.max(1, 0.0015 * width);
     surface.stroke();
   }
+  const channel = channelText(view);
   if (textBoxMode(template, settings)) {
     const isWhite = design.variant === 'white';
-    const channel = channelText(view, isWhite);
     const barBottom = drawCommentaryBar(scene, channel, drawTextBoxes(scene, channel));
     drawChannelLine(scene, channel, barBottom, isWhite, isWhite ? 'center' : 'left');
     return;
   }
-  const channel = channelText(view, Boolean(layout.redesigned));
   drawHeading(scene);
   const barBottom = drawCommentaryBar(scene, channel, drawFreeCaption(scene, channel));
   drawChannelLine(scene, channel, barBottom, Boolean(layout.redesigned), design.captionAlign);

@@ -88,7 +88,7 @@ export function projectTextSettings(project: StyledText, design: Design = {}): T
 }
 
 /** The words that the painters add by themselves. */
-const OWN_WORDS = '핵심 장면을 한눈에 · 내 채널 추천템 아이템 단계 레벨 AI 예시 댓글 실제 시청자 아님 …';
+const OWN_WORDS = '핵심 장면을 한눈에 · 추천템 아이템 단계 레벨 AI 예시 댓글 실제 시청자 아님 …';
 
 // Rows that were fitted with a fallback face are too wide or too narrow for the real one.
 document.fonts.addEventListener('loadingdone', clearHeadingCache);
