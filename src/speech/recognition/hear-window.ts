@@ -56,6 +56,12 @@ const SHORTEST_STRETCH = 1;
 /** Hearings without words after which a window, or the rest of it, counts as music: one alone may have been laughter. */
 const MOST_IN_VAIN = 2;
 
+/** Seconds by which a word after a pause is timed too late at most. */
+const LATEST_TIME = 0.5;
+const ONSET_STEP = 0.02;
+/** How much louder than the pause the first sound of a word is at least, compared to most words. */
+const FIRST_SOUND = 0.1;
+
 type Recognise = (samples: Float32Array) => Promise<Hearing>;
 
 /** A word, or a part of one, in the time of the source. */
@@ -86,7 +92,10 @@ export async function hearWindow(
 
   const isSettled = ({ end, words }: TranscriptSegment) => end <= border || !words;
   const open = known.filter(segment => !isSettled(segment)).flatMap(({ words = [] }) => words);
-  const added = words.filter(({ start }) => start >= border);
+  const added = fromTheirSound(
+    sound,
+    words.filter(({ start }) => start >= border),
+  );
   const joint = [...open.filter(({ start }) => start < border), ...joinParts(added, pauseBefore(sound, window.end))];
   const chunks = joint.map(({ text, start, end }): RecognitionChunk => ({ text, timestamp: [start, end] }));
   return [...known.filter(isSettled), ...normalizeWordTranscript(chunks, endOfSound(sound))];
@@ -114,6 +123,25 @@ async function hearAll(recognise: Recognise, sound: Sound, span: TimeSpan, until
     else words = [...words, ...found].sort((a, b) => a.start - b.start);
   }
   return words;
+}
+
+/** Words that begin where their sound does: recognisers time one after a pause late, and all others well. */
+function fromTheirSound(sound: Sound, words: Word[]): Word[] {
+  const typical = medianLoudness(sound, words);
+  const starts = words.map(({ start }, at) => {
+    const earliest = Math.max(start - LATEST_TIME, words[at - 1]?.start ?? 0);
+    const times = steps(start, earliest, ONSET_STEP);
+    const before = times.map(time => loudness(sound, time - PAUSE_SECONDS, time));
+    // Music goes on in a pause.
+    const pause = Math.min(...before);
+    if (pause > LOUD * typical) return start;
+    return times[before.findIndex(level => level < 1.2 * pause + FIRST_SOUND * typical)] ?? start;
+  });
+  return words.map(({ text, end }, at) => ({
+    text,
+    start: starts[at] ?? end,
+    end: Math.min(end, starts[at + 1] ?? end),
+  }));
 }
 
 /** What lies between parts of a span, from pause to pause. */
@@ -188,9 +216,9 @@ function loudestPart(sound: Sound, from: number, to: number): number {
 }
 
 /** Times from one to another, before or after it. */
-function steps(from: number, to: number): number[] {
-  const count = Math.floor(Math.abs(to - from) / PAUSE_STEP) + 1;
-  return Array.from({ length: count }, (_, step) => from + Math.sign(to - from) * step * PAUSE_STEP);
+function steps(from: number, to: number, length = PAUSE_STEP): number[] {
+  const count = Math.floor(Math.abs(to - from) / length) + 1;
+  return Array.from({ length: count }, (_, step) => from + Math.sign(to - from) * step * length);
 }
 
 /** The middle of the longest pause from one time to another, before or after it, as far as the sound reaches. */

@@ -120,6 +120,21 @@ test('the word at a border is heard whole, also where windows are read one at a 
   }
 });
 
+test('a word after a pause begins where its sound does, and one inside a sentence where the recogniser heard it', async () => {
+  const timed = (second: number): RecognitionChunk[] => [
+    { text: ' first', timestamp: [second + 0.45, second + 0.6] },
+    { text: ' next', timestamp: [second + 0.6, second + 1.1] },
+  ];
+  const { last } = await run({ rangeEnd: 10 }, soundOf, () => ({ words: numbers(2, 9).flatMap(text => timed(+text)) }));
+  const words = transcriptOf(last).flatMap(({ words = [] }) => words);
+  expect(words).toHaveLength(14);
+  for (const [at, { start }] of words.entries()) {
+    const second = Math.floor(start);
+    if (at % 2) expect(start - second).toBeCloseTo(0.6);
+    else expect(Math.abs(start - second - 0.2)).toBeLessThan(0.05);
+  }
+});
+
 test('a script without blanks and marks becomes short words, and none comes twice', async () => {
   const { last } = await run({ offset: 0.5 }, soundOf, words => ({
     words: words.map(({ text, timestamp: [start] }) => ({ text: text.trim(), timestamp: [start, start + 1] })),
