@@ -9,6 +9,7 @@ import type { Project } from '../model/project';
 import type { MusicClimaxConfig } from '../model/recommendation';
 import { captionPreset } from '../model/templates';
 import { MAX_SELECTIONS } from '../timeline/manual-clips';
+import { resolveClockMode } from '../timeline/short-length';
 import { clamp } from '../timeline/times';
 import { isPlannedClip } from './cards/fill-in';
 import type { Editable, EditorContext, EditorTab } from './core/context';
@@ -47,7 +48,11 @@ export function openedProject(project: Editable, context: EditorContext): Editab
     delete p.recommendations;
     delete p.selectedRecommendations;
   }
-  if (!isPlannedClip({ p, context })) Object.assign(p, { style: id, ratio: layout ? '9:16' : p.ratio });
+  const isPlanned = isPlannedClip({ p, context });
+  if (!isPlanned) Object.assign(p, { style: id, ratio: layout ? '9:16' : p.ratio });
+  // Of earlier versions, only a planned clip can be a joined one: its clocks or its texts tell.
+  const isJoined = isPlanned && (resolveClockMode(p) === 'between' || (p.segmentCopy?.length ?? 0) > 1);
+  if (!isJoined) p.joinedAt ??= [];
   return Object.assign(p, {
     musicTargetDuration: music.targetDuration,
     musicPreRoll: music.preRoll,
@@ -108,7 +113,7 @@ function openedCopyTarget(p: Project, cards: number, ticked: number[]): CopyTarg
 export function openedRanges(p: Project): Pick<Trimming, 'manualSelections' | 'activeManualIndex'> {
   const manualSelections = (p.manualSelections ?? [])
     .slice(0, MAX_SELECTIONS)
-    .map(range => ({ ...range, selectionId: range.selectionId || crypto.randomUUID() }));
+    .map(range => ({ joinedAt: [], ...range, selectionId: range.selectionId || crypto.randomUUID() }));
   const isSame = (a: number, b: number) => Math.abs(a - b) <= 0.001;
   const byId = manualSelections.findIndex(({ selectionId }) => selectionId === p.manualSelectionId);
   const byTimes = manualSelections.findIndex(({ start, end }) => isSame(start, p.start) && isSame(end, p.end));

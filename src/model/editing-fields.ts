@@ -11,6 +11,8 @@ const editingFields: Record<keyof EditingFields, 'shown' | 'noted'> = {
   start: 'shown',
   end: 'shown',
   cuts: 'shown',
+  // What changes it changes the cuts as well.
+  joinedAt: 'noted',
   blurBoxes: 'shown',
   headline: 'shown',
   caption: 'shown',

@@ -44,6 +44,11 @@ export interface EditingFields {
   end: number;
   /** Kept segments inside the range, by start; absent when all of it is kept. */
   cuts?: KeptSegment[];
+  /**
+   * Seconds of the source at which a part of a joined short ends and another follows; empty when it has only one. Records
+   * of earlier versions lack it: there each kept segment counts as a part.
+   */
+  joinedAt?: number[];
   blurBoxes?: BlurBox[];
   headline?: string;
   /** The fixed caption, shown when timed subtitles are off. */
@@ -117,6 +122,7 @@ export interface TrimSnapshot {
   silenceAnalysis?: SilenceAnalysis;
   manualSelectionId?: string;
   cuts?: KeptSegment[];
+  joinedAt?: number[];
   subtitleCues?: SubtitleCue[];
   /** The texts that the step has replaced. */
   texts?: Partial<ClipTexts>;

@@ -95,6 +95,7 @@ export function buildRecommendedClips(
       caption: project.caption || (subtitles.subtitleCues ? '' : cutText(spokenSummary(card), 118)),
       hideSubtitles: card.hideSubtitles ?? project.hideSubtitles,
       showReinterpretation: card.showReinterpretation ?? project.showReinterpretation ?? true,
+      joinedAt: [],
       segmentCopy: undefined,
       segmentCopyMode: undefined,
     };

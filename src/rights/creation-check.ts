@@ -1,7 +1,7 @@
 import { isOriginalMutedByBgm } from '../audio/music/bgm-data';
 import { shownText } from '../language/display-texts';
 import type { Project } from '../model/project';
-import { keptSeconds } from '../timeline/kept-time';
+import { shortSeconds } from '../timeline/short-length';
 import { thousandth } from '../timeline/times';
 import { assessVideoCopyright, type CheckStatus, type CopyrightReport } from './copyright-check';
 import type { SourceMeta } from './source-meta';
@@ -45,7 +45,7 @@ export interface CreationAssessment {
   monetization: MonetizationCheck;
 }
 
-/** The fewest seconds of kept time that the guide recommends. */
+/** The fewest seconds that the guide recommends. */
 const SHORTEST_GUIDED = 8;
 export const LONGEST_GUIDED = 58;
 
@@ -69,13 +69,13 @@ export function assessCreationCopyrightAndMonetization(
 const firstText = (...texts: (string | undefined)[]): string => texts.find(text => text?.trim())?.trim() ?? '';
 
 function checkMonetization(project: Partial<Project>, report: CopyrightReport): MonetizationCheck {
-  const { start = 0, end = 0, cuts, ratio, dubbing, subtitleCues = [] } = project;
+  const { start = 0, end = 0, ratio, dubbing, subtitleCues = [] } = project;
   const reinterpretationNote = project.showReinterpretation === false ? '' : firstText(project.reinterpretationNote);
   const commentaryCueCount = subtitleCues.filter(cue => cue.source === 'commentary').length;
   const hasHeadline = firstText(project.headline) !== '';
   const isTransformed = hasHeadline && reinterpretationNote !== '';
   const hasSubtitles = shownText(project) !== undefined;
-  const clipDuration = thousandth(keptSeconds({ start, end, cuts }));
+  const clipDuration = thousandth(shortSeconds({ ...project, start, end }));
   const isGuidedLength = clipDuration === 0 || (clipDuration >= SHORTEST_GUIDED && clipDuration <= LONGEST_GUIDED);
 
   const bgmReplaced = isOriginalMutedByBgm(project);

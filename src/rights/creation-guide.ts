@@ -4,7 +4,8 @@ import type { Project } from '../model/project';
 import type { KeptSegment } from '../model/ranges';
 import type { BgmSettings } from '../model/sound';
 import { cutText, oneLine } from '../shared/text';
-import { keptSeconds, keptSegments } from '../timeline/kept-time';
+import { keptSegments } from '../timeline/kept-time';
+import { clockSeconds, shortSeconds } from '../timeline/short-length';
 import { SHORTEST_SECONDS, tenth, thousandth } from '../timeline/times';
 import { LONGEST_GUIDED } from './creation-check';
 import type { SourceMeta } from './source-meta';
@@ -119,13 +120,17 @@ const SHORTENED = 55;
  * Shortens a short that is too long. Only what is played counts: pieces that lie far apart all stay while their sum is
  * short enough.
  */
-function lengthStep({ start, end, cuts }: Partial<Project>): GuideStep | undefined {
-  if (start === undefined || end === undefined || thousandth(end - start) <= LONGEST_GUIDED) return undefined;
+function lengthStep(project: Partial<Project>): GuideStep | undefined {
+  const { start, end, cuts } = project;
+  if (start === undefined || end === undefined) return undefined;
+  const range = { ...project, start, end };
+  const seconds = thousandth(shortSeconds(range));
+  if (Math.max(seconds, thousandth(end - start)) <= LONGEST_GUIDED) return undefined;
   const change = '쇼츠 권장 길이(55초)로 구간 압축';
   const until = tenth(start + SHORTENED);
   if (!cuts?.length || cuts.every(piece => piece.end <= until)) return { patch: { end: until }, change };
-  if (thousandth(keptSeconds({ start, end, cuts })) <= LONGEST_GUIDED) return undefined;
-  const kept = firstSeconds(keptSegments({ start, end, cuts }), SHORTENED);
+  if (seconds <= LONGEST_GUIDED) return undefined;
+  const kept = firstSeconds(keptSegments(range), SHORTENED - clockSeconds(range));
   return { patch: { end: kept.at(-1)?.end ?? until, cuts: kept }, change };
 }
 

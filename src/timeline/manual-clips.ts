@@ -5,7 +5,7 @@ import type { ClipRange, EditingFields, ManualSelection } from '../model/ranges'
 import type { TranscriptEngine, TranscriptSegment } from '../model/transcript';
 import { CodedError } from '../shared/coded-error';
 import { validateClip } from './clip-range';
-import { keptSeconds } from './kept-time';
+import { shortSeconds } from './short-length';
 import { overlapSeconds } from './times';
 
 /** How many ranges can be collected at once. */
@@ -82,7 +82,7 @@ export function createManualBatch(selections: EditingFields[], options: ManualBa
     connectedAt: now,
     method: 'manual',
     requestedCount: clips.length,
-    requestedLength: Math.max(...clips.map(keptSeconds)),
+    requestedLength: Math.max(...clips.map(shortSeconds)),
     style: first.style,
     aiLanguage: language,
     subtitleLanguage: 'original',

@@ -9,7 +9,7 @@ const MAX_STEPS = 50;
 
 /** The trim state of a project, which has all the fields of a snapshot. */
 export function trimSnapshot(project: TrimSnapshot): TrimSnapshot {
-  const { start, end, autoSilence, silenceAnalysis, manualSelectionId, cuts, subtitleCues, texts } = project;
+  const { start, end, autoSilence, silenceAnalysis, manualSelectionId, cuts, joinedAt, subtitleCues, texts } = project;
   return {
     start,
     end,
@@ -17,6 +17,7 @@ export function trimSnapshot(project: TrimSnapshot): TrimSnapshot {
     ...(silenceAnalysis && { silenceAnalysis: structuredClone(silenceAnalysis) }),
     ...(typeof manualSelectionId === 'string' && { manualSelectionId }),
     ...(cuts?.length && { cuts: structuredClone(cuts) }),
+    ...(joinedAt && { joinedAt: [...joinedAt] }),
     ...(Array.isArray(subtitleCues) && { subtitleCues: structuredClone(subtitleCues) }),
     ...(isRecord(texts) && { texts: structuredClone(texts) }),
   };

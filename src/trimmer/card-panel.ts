@@ -10,6 +10,7 @@ import { SEGMENT_LEVEL_PRESETS, segmentLevelSamplePair } from '../render/frame/s
 import { html, type Markup } from '../shared/html';
 import { patchMarkup } from '../shared/patch';
 import { keptSeconds, totalSeconds } from '../timeline/kept-time';
+import { joinCards, shortSeconds } from '../timeline/short-length';
 import { LONGEST_SECONDS } from '../timeline/times';
 import { removedTrimRanges, trimTime } from '../timeline/trim-range';
 import {
@@ -272,17 +273,19 @@ function generateView(t: Trimmer): Markup {
     ? `✨ 선택한 추천구간 ${selected.length}개 쇼츠 생성 (총 ${total}초)`
     : `✨ 현재 선택 구간으로 쇼츠 생성 (총 ${oneDecimal(currentSeconds(t))}초)`;
   return html`<button type="button" class="trim-make" data-rec-generate="selected">${label}</button>
-    ${selected.length > 1 && combineView(t, selected, total)}`;
+    ${selected.length > 1 && combineView(t, selected)}`;
 }
 
 /** How several segments are joined into one short. */
-function combineView(t: Trimmer, selected: number[], total: string): Markup {
+function combineView(t: Trimmer, selected: number[]): Markup {
   const isShared = t.combineCopyMode === 'shared';
   const cards = selected.flatMap(index => {
     const card = t.recommendations[index];
     return card ? [{ card, index, label: cardLabel(card, index) }] : [];
   });
   const count = selected.length;
+  const clockMode = t.combineBetweenClock ? 'between' : 'none';
+  const total = oneDecimal(shortSeconds({ ...joinCards(cards.map(({ card }) => card)), clockMode }));
   const level = { segmentLevelStyle: t.combineLevelStyle, segmentLevelCustom: t.combineLevelCustom };
   const button = (hook: Markup, label: string) =>
     html`<button type="button" class="trim-button" ${hook}>${label}</button>`;

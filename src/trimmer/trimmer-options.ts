@@ -9,6 +9,7 @@ import type {
 } from '../model/recommendation';
 import type { SubtitleCue } from '../model/transcript';
 import type { SegmentLevelStyle } from '../render/frame/segment-levels';
+import type { ShortRange } from '../timeline/short-length';
 import type { CutOutResult } from '../timeline/trim-range';
 
 // What a caller of the trimmer gives and gets.
@@ -173,6 +174,8 @@ export interface AudioTrimmerOptions
   segmentCopyMode?: SegmentCopyMode;
   /** The place of the waveform belongs to the caller's list of subtitles. */
   transcriptMode?: boolean;
+  /** Seconds that a short of this clip lasts; its kept time when absent. */
+  secondsOf?(clip: ShortRange): number;
   /** The trimmer is shown, but nothing can be changed. */
   disabled?: boolean;
   /** The largest magnitude in each of the bins. */

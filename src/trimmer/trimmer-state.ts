@@ -3,6 +3,7 @@ import type { MusicClimaxConfig, MusicSignals, Recommendation, RecommendKind } f
 import type { SubtitleCue } from '../model/transcript';
 import type { SegmentLevelStyle } from '../render/frame/segment-levels';
 import { keptSeconds, keptSpan, segmentsInside, totalSeconds } from '../timeline/kept-time';
+import { joinRanges, type ShortRange } from '../timeline/short-length';
 import { holdsSpan, isSameSpan, overlapSeconds } from '../timeline/times';
 import type { AudioTrimmerOptions, PlaybackScope, PreviewState } from './trimmer-options';
 
@@ -114,15 +115,23 @@ export function currentCuts({ cuts, range }: Trimmer): KeptSegment[] | undefined
 
 export const currentClip = (t: Trimmer): ClipRange => ({ ...t.range, cuts: currentCuts(t) });
 
-/** Seconds that the current range plays. */
-export const currentSeconds = (t: Trimmer): number => (t.options.emptySelection ? 0 : keptSeconds(currentClip(t)));
+/** Seconds that a short of this clip lasts. */
+export const secondsOf = ({ options }: Trimmer, clip: ShortRange): number =>
+  options.secondsOf?.(clip) ?? keptSeconds(clip);
+
+/** Seconds that a short of the current range lasts. */
+export const currentSeconds = (t: Trimmer): number => (t.options.emptySelection ? 0 : secondsOf(t, currentClip(t)));
 
 /** A collected range; the active one as it is being edited. */
 export const selectionClip = (t: Trimmer, index: number): ClipRange | undefined =>
   index === t.activeSelection ? currentClip(t) : t.selections[index];
 
-export const selectionsSeconds = (t: Trimmer): number =>
-  totalSeconds(t.selections.map((selection, index) => selectionClip(t, index) ?? selection));
+const selectionClips = (t: Trimmer) => t.selections.map((selection, index) => selectionClip(t, index) ?? selection);
+
+export const selectionsSeconds = (t: Trimmer): number => totalSeconds(selectionClips(t));
+
+/** Seconds that one short of all collected ranges lasts. */
+export const joinedSeconds = (t: Trimmer): number => secondsOf(t, joinRanges(selectionClips(t)));
 
 const isClipOf = (card: Recommendation, clip: TimeSpan) => isSameSpan(card, clip) || isSameSpan(keptSpan(card), clip);
 

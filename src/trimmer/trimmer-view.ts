@@ -13,6 +13,7 @@ import {
   cutBounds,
   isPlaying,
   isRecMatch,
+  joinedSeconds,
   oneDecimal,
   selectedIndexes,
   selectionClip,
@@ -240,7 +241,10 @@ export function toolsView(t: Trimmer): Markup {
       html`<div class="trim-generate" data-part="generate">${
         count > 1
           ? [
-              tool('make-added-combine', `🎬 담은 ${count}개 구간 합쳐 1개 쇼츠 만들기 (총 ${total}초)`),
+              tool(
+                'make-added-combine',
+                `🎬 담은 ${count}개 구간 합쳐 1개 쇼츠 만들기 (총 ${oneDecimal(joinedSeconds(t))}초)`,
+              ),
               tool('make-added-each', `✨ 담은 ${count}개 구간 각각 별도 쇼츠 만들기 (총 ${total}초)`),
             ]
           : tool('make-added-each', `🎬 담은 구간으로 쇼츠 만들기 (총 ${total}초)`)
@@ -255,7 +259,7 @@ export function toolsView(t: Trimmer): Markup {
 
 function selectionsView(t: Trimmer, total: string): Markup {
   const count = t.selections.length;
-  const fits = fitsOneShort(selectionsSeconds(t))
+  const fits = fitsOneShort(joinedSeconds(t))
     ? `1개 합본 가능 (최대 ${LONGEST_SECONDS}초)`
     : `${LONGEST_SECONDS}초 초과 · 각각 ${count}개로 제작 가능`;
   const chip = (index: number) => {

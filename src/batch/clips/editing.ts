@@ -4,7 +4,7 @@ import type { EditorOutput } from '../../model/editor-output';
 import type { EditingFields } from '../../model/ranges';
 import { formatDuration } from '../../shared/durations';
 import { icon } from '../../shared/icons';
-import { keptSeconds } from '../../timeline/kept-time';
+import { shortSeconds } from '../../timeline/short-length';
 import { changeJob, noteJob, rememberOutput } from '../core/current-job';
 import {
   findClip,
@@ -119,7 +119,7 @@ async function takeExport(state: PanelState, clipId: string, blob: Blob): Promis
   // The editor offers only a file of the clip as it is now, and the job's copy of a file is another object.
   const isLinked = clip.status === 'done' && state.outputs.get(clipId)?.output.blob.size === blob.size;
   try {
-    if (!isLinked) await rememberOutput(jobOf(state).id, clip, { blob, poster: '', duration: keptSeconds(clip) });
+    if (!isLinked) await rememberOutput(jobOf(state).id, clip, { blob, poster: '', duration: shortSeconds(clip) });
     await state.context.onBatchChange?.();
   } finally {
     state.render();

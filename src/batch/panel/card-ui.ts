@@ -7,7 +7,7 @@ import type { SourceMeta } from '../../rights/source-meta';
 import { formatDuration } from '../../shared/durations';
 import { html, type Markup } from '../../shared/html';
 import { icon } from '../../shared/icons';
-import { keptSeconds } from '../../timeline/kept-time';
+import { shortSeconds } from '../../timeline/short-length';
 import { isFileDeleted, jobOf, locked, type PanelState } from '../core/state';
 import { batchSaveNeedsRecording } from '../job/batch-saving';
 import { batchFileStatusText, MAKE_EDIT, planningNoteText, productionFailureMessage } from '../job/production-messages';
@@ -45,7 +45,7 @@ export function cardMarkup(state: PanelState, clip: BatchClip, index: number, so
       </header>
       <div class="batch-preview">
         ${output ? playerMarkup(clip, number, output) : sourceButton(clip, number)}
-        <small class="picture-label batch-seconds">${keptSeconds(clip).toFixed(1)}초</small>
+        <small class="picture-label batch-seconds">${shortSeconds(clip).toFixed(1)}초</small>
         ${toolsMarkup(clip, number, output, off)}
       </div>
       ${reason && html`<p id="batch-error-${id}" class="status ${status === 'error' && reason !== MAKE_EDIT && 'error'}">${reason}</p>`}

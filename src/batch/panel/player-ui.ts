@@ -3,7 +3,7 @@ import type { BatchClip, BatchOutput } from '../../model/batch-job';
 import { formatDuration } from '../../shared/durations';
 import { html, type Markup, partOf } from '../../shared/html';
 import { icon } from '../../shared/icons';
-import { keptSeconds } from '../../timeline/kept-time';
+import { shortSeconds } from '../../timeline/short-length';
 import { findClip, type PanelState } from '../core/state';
 
 // The player of a finished short. Patches leave it alone, so it plays on while the panel changes around it.
@@ -19,7 +19,7 @@ export function playerMarkup(clip: BatchClip, number: number, { exportRequestId 
       <div class="batch-bar" data-batch-video-bar>
         <button type="button" class="button small" data-batch-play-toggle aria-label="${number}번 쇼츠 재생 또는 멈춤">▶ 재생</button>
         <input type="range" min="0" max="${SEEK_STEPS}" step="1" value="0" data-batch-seek aria-label="${number}번 쇼츠 재생 위치">
-        <span class="hint" data-batch-time>0:00 / ${formatDuration(keptSeconds(clip))}</span>
+        <span class="hint" data-batch-time>0:00 / ${formatDuration(shortSeconds(clip))}</span>
       </div>
     </div>`;
 }

@@ -7,7 +7,7 @@ import { formatDuration } from '../../shared/durations';
 import { html, type Markup, selectOptions } from '../../shared/html';
 import { icon } from '../../shared/icons';
 import { stripSpeakerArrows } from '../../shared/text';
-import { totalSeconds } from '../../timeline/kept-time';
+import { shortsSeconds } from '../../timeline/short-length';
 import { LONGEST_SECONDS } from '../../timeline/times';
 import { locked, type PanelState, planSettings } from '../core/state';
 import { type PlanningProgressView, planningProgressView } from '../job/planning-progress';
@@ -49,7 +49,7 @@ export function settingsMarkup(state: PanelState): Markup {
     return html`<div class="empty">${icon('phone-video')}<p>사용 권한이 있는 원본 파일을 선택하세요.<br>제작할 개수와 각 쇼츠 길이를 함께 정할 수 있어요.</p></div>`;
   }
   const prepared = batch?.clips.length
-    ? `${batch.clips.length}개 구간 준비됨 (총 ${totalSeconds(batch.clips).toFixed(1)}초)`
+    ? `${batch.clips.length}개 구간 준비됨 (총 ${shortsSeconds(batch.clips).toFixed(1)}초)`
     : '만들 개수를 정해주세요';
   return html`
     <section class="panel batch-config" id="batch-config">
@@ -85,7 +85,7 @@ function planForm(state: PanelState): Markup {
 }
 
 function manualForm(state: PanelState, { clips }: BatchSession): Markup {
-  const seconds = totalSeconds(clips).toFixed(1);
+  const seconds = shortsSeconds(clips).toFixed(1);
   const isDone = clips.every(({ status }) => status === 'done');
   const outlook = isDone ? '모두 완성했어요. 결과별' : '영상으로 만듭니다. 구간별';
   return html`

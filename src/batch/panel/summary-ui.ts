@@ -1,7 +1,7 @@
 import type { BatchClip, BatchSession } from '../../model/batch-job';
 import { html, type Markup } from '../../shared/html';
 import { icon } from '../../shared/icons';
-import { totalSeconds } from '../../timeline/kept-time';
+import { shortsSeconds } from '../../timeline/short-length';
 import { findClip, locked, type PanelState, sourceMetaOf } from '../core/state';
 import { batchSaveNeedsRecording } from '../job/batch-saving';
 import { elapsedText } from '../job/planning-progress';
@@ -54,7 +54,7 @@ export function resultsMarkup(state: PanelState, batch: BatchSession): Markup {
   return html`
     <section class="batch-results" id="batch-results" aria-labelledby="batch-summary-count">
       <div class="panel batch-summary">
-        <h2 id="batch-summary-count">${doneCount(clips)} / ${clips.length}개 완성 · 총 ${totalSeconds(clips).toFixed(1)}초</h2>
+        <h2 id="batch-summary-count">${doneCount(clips)} / ${clips.length}개 완성 · 총 ${shortsSeconds(clips).toFixed(1)}초</h2>
         <p class="status" id="batch-run-status" role="status">${runStatus(state, clips)}</p>
         <progress id="batch-progress" max="1" value="${runFraction(state, clips)}" aria-label="여러 쇼츠 제작 진행률"></progress>
         <p class="hint" id="batch-run-time">${runTime(state)}</p>
@@ -69,7 +69,7 @@ export function resultsMarkup(state: PanelState, batch: BatchSession): Markup {
 function runButtons(state: PanelState, { clips, production }: BatchSession): Markup {
   const done = doneCount(clips);
   const isAllDone = done === clips.length;
-  const label = done ? '남은 쇼츠 만들기' : `${clips.length}개 쇼츠 만들기 (총 ${totalSeconds(clips).toFixed(1)}초)`;
+  const label = done ? '남은 쇼츠 만들기' : `${clips.length}개 쇼츠 만들기 (총 ${shortsSeconds(clips).toFixed(1)}초)`;
   // A production that stands still has the next step in its notice.
   const isNextStep = !isAllDone && !production?.error;
   return html`

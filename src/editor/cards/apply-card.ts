@@ -29,7 +29,8 @@ export function cardToClip(editor: EditorState): CardToClip {
       const { p } = editor;
       editor.madeFrom = card;
       // What they tell of the cuts no longer holds: a later change of the range would drop the card's own.
-      Object.assign(p, { cuts: undefined, autoSilence: undefined, silenceAnalysis: undefined }, cardClip(card));
+      const whole = { cuts: undefined, joinedAt: [], autoSilence: undefined, silenceAnalysis: undefined };
+      Object.assign(p, whole, cardClip(card));
       if (headline) takeHeadline(p, card, editor.waveRecommendations);
       if (commentary) takeCommentary(p, card);
       if (cues) takeCues(editor, card);

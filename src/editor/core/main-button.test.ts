@@ -5,7 +5,8 @@ import { testEditor } from '../testing';
 import { clipTotals, exportLabel, keptTotalLabel } from './main-button';
 
 test('the labels count what a video would be made of', () => {
-  const clips = (...lengths: number[]) => lengths.map(end => ({ start: 0, end }));
+  const clips = (...lengths: number[]) =>
+    lengths.map((length, index) => ({ start: 100 * index, end: 100 * index + length }));
   const labels = (ranges: number[], cards: number[], ticked = [0, 1, 1, 7], isScene = false) => {
     const totals = clipTotals(
       testEditor(

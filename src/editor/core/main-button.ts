@@ -1,31 +1,54 @@
+import type { ClipRange } from '../../model/ranges';
 import { keptSeconds } from '../../timeline/kept-time';
+import { joinCards, joinRanges, resolveClockMode, type ShortRange, shortSeconds } from '../../timeline/short-length';
 import { fitsOneShort } from '../../timeline/times';
 import type { EditorState } from './state';
 
 // What the main button would make, and the labels that say so.
 
-/** Seconds that would be played: by the current range, by the collected ranges, and by the ticked cards. */
+/** Seconds that a video of this clip lasts. */
+export function videoSeconds({ p, context }: EditorState, clip: ShortRange = p): number {
+  // A ranking plays its scenes without clocks.
+  if (context.applyToScene) return keptSeconds(clip);
+  return shortSeconds({ ...clip, clockMode: resolveClockMode(p) });
+}
+
+/** What several clips become. */
+interface Several {
+  count: number;
+  /** Seconds that their one video lasts, or all of theirs together. */
+  seconds: number;
+  /** They become one short, because they fit into a minute. */
+  isCombined: boolean;
+}
+
+/** What would be made of the current range, of the collected ranges, and of the ticked cards. */
 interface ClipTotals {
   current: number;
-  /** The collected ranges, from which one or several videos would be made. */
-  collected: { count: number; seconds: number };
-  checked: { count: number; seconds: number };
+  collected: Several;
+  checked: Several;
 }
 
 export function clipTotals(editor: EditorState): ClipTotals {
   const { p, manualSelections, activeManualIndex, selectedWaveRecs, waveRecommendations } = editor;
-  const sum = (seconds: number[]) => ({
-    count: seconds.length,
-    seconds: seconds.reduce((total, part) => total + part, 0),
-  });
-  const current = keptSeconds(p);
+  const several = <Clip extends ClipRange>(clips: Clip[], join: (clips: Clip[]) => ShortRange): Several => {
+    const count = clips.length;
+    const joined = count > 1 ? videoSeconds(editor, join(clips)) : 0;
+    const isCombined = count > 1 && fitsOneShort(joined);
+    const seconds = isCombined ? joined : clips.reduce((sum, clip) => sum + videoSeconds(editor, clip), 0);
+    return { count, seconds, isCombined };
+  };
   const checked = new Set(selectedWaveRecs);
   return {
-    current,
-    collected: sum(
-      manualSelections.map((range, index) => (index === activeManualIndex ? current : keptSeconds(range))),
+    current: videoSeconds(editor),
+    collected: several<ShortRange>(
+      manualSelections.map((range, index) => (index === activeManualIndex ? p : range)),
+      joinRanges,
     ),
-    checked: sum(waveRecommendations.filter((_, index) => checked.has(index)).map(keptSeconds)),
+    checked: several(
+      waveRecommendations.filter((_, index) => checked.has(index)),
+      joinCards,
+    ),
   };
 }
 
@@ -38,25 +61,16 @@ export function keptTotalLabel({ current, collected, checked }: ClipTotals): str
 }
 
 /** What the main button makes: the scene of a ranking, the clip, all collected ranges or all ticked cards. */
-export interface NextVideo {
+export interface NextVideo extends Several {
   of: 'scene' | 'clip' | 'ranges' | 'cards';
-  count: number;
-  seconds: number;
-  /** Several become one short, because they fit into a minute. */
-  isCombined: boolean;
 }
 
 export function nextVideo({ current, collected, checked }: ClipTotals, isScene: boolean): NextVideo {
-  const next = (of: NextVideo['of'], { count, seconds }: ClipTotals['checked']): NextVideo => ({
-    of,
-    count,
-    seconds,
-    isCombined: count > 1 && fitsOneShort(seconds),
-  });
-  if (isScene) return next('scene', { count: 1, seconds: current });
-  if (collected.count > 1) return next('ranges', collected);
-  if (checked.count > 1) return next('cards', checked);
-  return next('clip', { count: 1, seconds: current });
+  const one = { count: 1, seconds: current, isCombined: false };
+  if (isScene) return { of: 'scene', ...one };
+  if (collected.count > 1) return { of: 'ranges', ...collected };
+  if (checked.count > 1) return { of: 'cards', ...checked };
+  return { of: 'clip', ...one };
 }
 
 /** The label of the main button, which says what it makes. */

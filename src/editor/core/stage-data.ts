@@ -4,7 +4,7 @@ import { displayTextProject } from '../../language/display-projection';
 import type { Project } from '../../model/project';
 import type { KeptSegment, TimeSpan } from '../../model/ranges';
 import type { SubtitleCue, TranscriptSegment } from '../../model/transcript';
-import { resolveClockMode } from '../../render/frame/clocks';
+import { resolveClockMode } from '../../timeline/short-length';
 import { clamp } from '../../timeline/times';
 import type { Editable } from './context';
 import type { EditorState } from './state';

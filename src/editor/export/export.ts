@@ -12,7 +12,9 @@ import { abortError, isAbort, onAbort, raceAbort } from '../../shared/abort';
 import { html } from '../../shared/html';
 import { messageOf } from '../../shared/text';
 import { keepScreenOn } from '../../shared/wake-lock';
-import { keptSegments, segmentsInside, totalSeconds } from '../../timeline/kept-time';
+import { keptSegments, segmentsInside } from '../../timeline/kept-time';
+import { shortSeconds } from '../../timeline/short-length';
+import { fitsOneShort, LONGEST_SECONDS } from '../../timeline/times';
 import { cardBesideClip, tickedCards } from '../cards/card-list';
 import { isWritingTexts } from '../core/busy';
 import { clipTotals, type NextVideo, nextVideo } from '../core/main-button';
@@ -114,11 +116,17 @@ function refusal(editor: EditorState): string | undefined {
   }
   if (document.hidden) return '영상을 내보내려면 이 앱 또는 탭을 화면에 열어주세요.';
   if (!exportedSegments(p).length) return NO_SEGMENT;
+  const seconds = exportedSeconds(p);
+  if (!fitsOneShort(seconds)) {
+    return `영상 길이가 ${seconds.toFixed(1)}초예요. 최대 ${LONGEST_SECONDS}초까지 만들 수 있으니 구간을 줄여주세요.`;
+  }
 }
 
 const NO_SEGMENT = '내보낼 영상 구간을 다시 선택해주세요.';
 
 const exportedSegments = (project: Project): KeptSegment[] => segmentsInside(keptSegments(project), project);
+
+const exportedSeconds = (project: Project): number => shortSeconds({ ...project, cuts: exportedSegments(project) });
 
 // One run. All that it takes goes back at the moment when its signal aborts, so the next one can begin at once.
 
@@ -147,7 +155,7 @@ function endRun(editor: EditorState, run: AbortController): void {
 
 function showProgress(editor: EditorState): void {
   const { p } = editor;
-  const seconds = totalSeconds(exportedSegments(p)).toFixed(1);
+  const seconds = exportedSeconds(p).toFixed(1);
   coverEditor(
     editor,
     'export-progress',

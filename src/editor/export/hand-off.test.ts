@@ -62,7 +62,7 @@ test('ranges that are too long together become shorts of their own', async () =>
   const manualSelections = [range(0, 31, { clockMode: 'center', subtitleCues }), range(100, 131)];
   const { editor, clips } = leaving({ manualSelections }, {}, { clockMode: 'between' });
   await editor.generateFromManualSelections({ combine: true });
-  expect(editor.toast).toHaveBeenCalledWith(expect.stringContaining('총 길이가 62.0초'));
+  expect(editor.toast).toHaveBeenCalledWith(expect.stringContaining('총 길이가 62.9초'));
   expect(editor.close).not.toHaveBeenCalled();
   await editor.generateFromManualSelections();
   expect(clips()).toMatchObject([

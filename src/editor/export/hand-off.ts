@@ -4,11 +4,11 @@ import type { Recommendation } from '../../model/recommendation';
 import { captionPreset } from '../../model/templates';
 import type { SubtitleCue } from '../../model/transcript';
 import { bridgeSubtitleCueGaps, buildRecommendedClips, headlineFor } from '../../recommend/waveform-recommendations';
-import { resolveClockMode } from '../../render/frame/clocks';
 import { resolveSegmentLevelStyle } from '../../render/frame/segment-levels';
 import { messageOf } from '../../shared/text';
-import { keptSeconds, keptSegments, linesHeard } from '../../timeline/kept-time';
+import { keptSegments, linesHeard } from '../../timeline/kept-time';
 import { manualClipSelection } from '../../timeline/manual-clips';
+import { joinCards, joinRanges, resolveClockMode, shortSeconds } from '../../timeline/short-length';
 import { fitsOneShort, LONGEST_SECONDS, overlapSeconds } from '../../timeline/times';
 import { cardClip } from '../cards/card-clip';
 import { buildSegmentCopyList, ensureAllWaveRecCopies, selectedRecommendationItems } from '../cards/card-copy';
@@ -93,9 +93,10 @@ const linesOf = (range: ManualSelection) => linesHeard(range.subtitleCues ?? [],
 
 function combinedRanges(editor: EditorState, ranges: ManualSelection[]): EditingFields {
   const { p, duration, editorTranscript, waveRecKind } = editor;
-  const pieces = joinTouching(ranges.flatMap(piecesOf));
-  const range = rangeOf(pieces);
-  const total = keptSeconds(range);
+  const range = joinRanges(ranges);
+  const pieces = keptSegments(range);
+  const marks = marksOf(editor);
+  const total = shortSeconds({ ...range, ...marks });
   if (!fitsOneShort(total)) {
     throw new Error(
       `담은 구간 총 길이가 ${total.toFixed(1)}초예요. 1개 쇼츠 합본은 최대 ${LONGEST_SECONDS}초까지 가능하니 구간을 줄이거나 [각각 만들기]를 눌러주세요.`,
@@ -105,7 +106,7 @@ function combinedRanges(editor: EditorState, ranges: ManualSelection[]): Editing
   const spoken = editorTranscript ? cleanTranscriptCues(editorTranscript, waveRecKind) : (p.subtitleCues ?? []);
   const subtitleCues = withoutTwins(own.length ? own : linesHeard(spoken, pieces));
   const autoSubtitles = subtitleCues.length > 0 ? showsLines(p) : p.autoSubtitles;
-  return manualClipSelection({ ...p, ...range, subtitleCues, autoSubtitles, ...marksOf(editor) }, duration);
+  return manualClipSelection({ ...p, ...range, subtitleCues, autoSubtitles, ...marks }, duration);
 }
 
 function separateCards(editor: EditorState, checked: number[]): EditingFields[] {
@@ -125,8 +126,8 @@ function combinedCards(editor: EditorState, checked: number[], options: Combined
   const { p, duration, waveRecommendations } = editor;
   ensureAllWaveRecCopies(editor);
   const cards = waveRecommendations.filter((_, index) => checked.includes(index)).sort((a, b) => a.start - b.start);
-  const pieces = oneAfterTheOther(cards.flatMap(card => piecesOf(cardClip(card))));
-  const range = rangeOf(pieces);
+  const range = joinCards(cards);
+  const pieces = keptSegments(range);
   const subtitleCues = withoutTwins(linesOfCards(editor, cards, pieces));
 
   const clockMode = options.clockMode ?? resolveClockMode(p);
@@ -171,39 +172,6 @@ function linesOfCards({ p }: EditorState, cards: Recommendation[], pieces: KeptS
   });
   const isEdited = cards.some(card => card._cuesEdited || card.cuts?.length);
   return lines.length || isEdited ? lines : linesHeard(p.subtitleCues ?? [], pieces);
-}
-
-// Pieces of several ranges in one clip
-
-const byStart = (a: KeptSegment, b: KeptSegment) => a.start - b.start;
-
-const piecesOf = (clip: Parameters<typeof keptSegments>[0]) =>
-  keptSegments(clip).filter(({ start, end }) => end - start > 0.05);
-
-function rangeOf(pieces: KeptSegment[]) {
-  const start = pieces[0]?.start ?? 0;
-  const end = pieces.at(-1)?.end ?? 0;
-  return { start, end, cuts: pieces.length > 1 ? pieces : undefined };
-}
-
-function joinTouching(pieces: KeptSegment[]): KeptSegment[] {
-  const joined: KeptSegment[] = [];
-  for (const { start, end } of pieces.toSorted(byStart)) {
-    const last = joined.at(-1);
-    if (last && start <= last.end + 0.05) last.end = Math.max(last.end, end);
-    else joined.push({ start, end });
-  }
-  return joined;
-}
-
-/** The pieces by start, without their overlaps: each stays one of its own, but nothing plays twice. */
-function oneAfterTheOther(pieces: KeptSegment[]): KeptSegment[] {
-  let played = 0;
-  return pieces.toSorted(byStart).flatMap(piece => {
-    const start = Math.max(piece.start, played);
-    played = Math.max(piece.end, played);
-    return piece.end - start > 0.05 ? { start, end: piece.end } : [];
-  });
 }
 
 /** The lines by start, each once: one that is said where two ranges meet stands in both. */

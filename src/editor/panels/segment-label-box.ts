@@ -1,11 +1,11 @@
 import type { ClockMode } from '../../model/ranges';
-import { resolveClockMode } from '../../render/frame/clocks';
 import {
   resolveSegmentLevelStyle,
   SEGMENT_LEVEL_PRESETS,
   segmentLevelSamplePair,
 } from '../../render/frame/segment-levels';
 import { html, type Markup } from '../../shared/html';
+import { resolveClockMode } from '../../timeline/short-length';
 import { changed, changedInPlace } from '../core/changed';
 import { checkRow, fold, pressed } from '../core/panel-parts';
 import type { EditorClick, EditorField, EditorState } from '../core/state';

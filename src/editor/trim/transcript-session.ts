@@ -2,7 +2,8 @@ import type { ClipRange, TimeSpan } from '../../model/ranges';
 import type { SubtitleCue } from '../../model/transcript';
 import { messageOf } from '../../shared/text';
 import { validateClip } from '../../timeline/clip-range';
-import { isHeard, keptSeconds, keptSegments, linesHeard } from '../../timeline/kept-time';
+import { isHeard, keptSegments, linesHeard } from '../../timeline/kept-time';
+import { shortSeconds } from '../../timeline/short-length';
 import { sanitizeProjectCuts } from '../../timeline/tidy-cuts';
 import { clamp, overlapSeconds, SHORTEST_SECONDS, thousandth } from '../../timeline/times';
 import { cutOutTrimRange, restoreCutOutRange } from '../../timeline/trim-range';
@@ -153,7 +154,8 @@ function withText({ words, translationKo, translationKoVersion, ...cue }: Subtit
 function reshape(editor: EditorState, clip: ClipRange, lines: TranscriptLine[]): void {
   const { p, duration, waveRecommendations: cards, waveRecKind } = editor;
   // One that is too long already can still be made shorter.
-  if (keptSeconds(clip) > keptSeconds(p)) validateClip(clip, duration);
+  const next = { ...p, ...clip };
+  if (shortSeconds(next) > shortSeconds(p)) validateClip(next, duration);
   const { start, end, cuts } = clip;
   trimStep(editor, () => {
     // Cuts by hand aren't those that were made for the pauses.

@@ -179,9 +179,9 @@ function activateRangeOf(editor: EditorState, { manualSelectionId }: TrimSnapsho
 function applySnapshot(editor: EditorState, snapshot: TrimSnapshot): void {
   const { p, duration, waveRecommendations: cards, waveRecKind } = editor;
   const inSource = ({ start, end }: TimeSpan) => ({ start, end: Math.min(duration, end) });
-  const { autoSilence, silenceAnalysis, cuts, subtitleCues, texts } = structuredClone(snapshot);
+  const { autoSilence, silenceAnalysis, cuts, joinedAt = p.joinedAt, subtitleCues, texts } = structuredClone(snapshot);
   const before = { start: p.start, end: p.end, cuts: p.cuts };
-  Object.assign(p, inSource(snapshot), { autoSilence, silenceAnalysis, cuts: cuts?.map(inSource) }, texts);
+  Object.assign(p, inSource(snapshot), { autoSilence, silenceAnalysis, cuts: cuts?.map(inSource), joinedAt }, texts);
   if (subtitleCues) {
     p.subtitleCues = subtitleCues;
     // What was brought back is never taken for raw speech again.
@@ -252,7 +252,7 @@ function resetRange(editor: EditorState, usual: TimeSpan): void {
   p.recommendations = undefined;
   const [card] = editor.refreshRecommendations(editor.waveRecCount);
   const { start, end } = card ?? usual;
-  Object.assign(p, { start, end, cuts: undefined });
+  Object.assign(p, { start, end, cuts: undefined, joinedAt: [] });
   editor.trimmer?.setRange(start, end, null);
   const lines = recTranscriptCues(editor.editorTranscript, card, waveRecKind);
   if (lines.length) setSubtitles(p, lines, waveRecKind);

@@ -6,6 +6,7 @@ import { type AudioTrimmerOptions, mountAudioTrimmer, type RangeCallbacks } from
 import { cardCallbacks } from '../cards/card-callbacks';
 import { cardOptions, trimmerCues } from '../cards/card-list';
 import { sourceTitleHint } from '../cards/source-facts';
+import { videoSeconds } from '../core/main-button';
 import type { EditorState } from '../core/state';
 
 export const TRANSCRIPT_VIEW_KEY = 'kovimbra-trim-transcript-view';
@@ -32,6 +33,7 @@ function clipOptions(editor: EditorState) {
     start: p.start,
     end: p.end,
     cuts: p.cuts,
+    secondsOf: clip => videoSeconds(editor, { joinedAt: editor.p.joinedAt, ...clip }),
     currentTime: editor.video?.currentTime ?? p.start,
     initialView: editor.waveView,
     canUndo: history.past.length > 0,

@@ -1,16 +1,9 @@
-import type { Project } from '../../model/project';
-import type { ClockMode } from '../../model/ranges';
 import { formatDuration } from '../../shared/durations';
 import { playedSeconds } from '../../timeline/kept-time';
+import { resolveClockMode } from '../../timeline/short-length';
 import type { FrameView } from '../picture/picture';
 import { drawPlate, inOwnState, type Plate, type Surface } from '../picture/surface';
 import { LABEL_FAMILY, segmentLevelLabel } from './segment-levels';
-
-export function resolveClockMode(project: Partial<Pick<Project, 'clockMode' | 'showCenterClock'>>): ClockMode {
-  const { clockMode, showCenterClock } = project;
-  if (clockMode === 'between' || clockMode === 'center' || clockMode === 'none') return clockMode;
-  return showCenterClock ? 'center' : 'none';
-}
 
 /** The measures of a clock's pill. Sizes are pixels of a frame that is 720 wide. */
 interface Pill {

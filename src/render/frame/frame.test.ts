@@ -1,10 +1,11 @@
 import { beforeAll, expect, test, vi } from 'vitest';
 import '../../shared/fonts.css';
 import { addCarriedTemplate } from '../../model/templates';
+import { resolveClockMode } from '../../timeline/short-length';
 import type { FrameView } from '../picture/picture';
 import { textBoxes } from '../text/text-boxes';
 import { ensureTextFonts } from '../text/text-settings';
-import { drawBetweenClock, drawCenterClock, resolveClockMode } from './clocks';
+import { drawBetweenClock, drawCenterClock } from './clocks';
 import { composeFrame } from './layout-renderer';
 import { drawSegmentLevel, resolveSegmentLevelStyle, segmentLevelLabel } from './segment-levels';
 

@@ -1,6 +1,7 @@
 import { segmentIndex } from '../../language/captions';
 import type { Project } from '../../model/project';
 import type { TimeSpan } from '../../model/ranges';
+import { partsOf } from '../../timeline/short-length';
 import type { FrameView } from '../picture/picture';
 import { drawPlate, inOwnState, type Plate, type Surface } from '../picture/surface';
 
@@ -55,8 +56,11 @@ function customName(level: number, pattern = ''): string {
 }
 
 /** The segments that a short joins, in the order in which they play. */
-function segmentsOf({ segmentCopy = [], cuts = [] }: FrameView): readonly TimeSpan[] {
-  return segmentCopy.length > 1 ? segmentCopy : cuts;
+function segmentsOf(view: FrameView): readonly TimeSpan[] {
+  const { segmentCopy = [], cuts = [], start = 0, end = 0 } = view;
+  if (segmentCopy.length > 1) return segmentCopy;
+  const parts = partsOf({ ...view, start, end });
+  return parts.length > 1 ? parts : cuts;
 }
 
 /** The font of all that is written over the picture on a label of its own. */

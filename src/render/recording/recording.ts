@@ -3,8 +3,9 @@ import type { Project } from '../../model/project';
 import type { KeptSegment } from '../../model/ranges';
 import { onAbort, pause, raceAbort } from '../../shared/abort';
 import { totalSeconds } from '../../timeline/kept-time';
+import { CLOCK_SECONDS, clockSeconds, partsOf, shortSeconds } from '../../timeline/short-length';
 import { clamp } from '../../timeline/times';
-import { drawBetweenClock, resolveClockMode } from '../frame/clocks';
+import { drawBetweenClock } from '../frame/clocks';
 import { composeFrame } from '../frame/layout-renderer';
 import { captureSurface, createEndHold, createFileRecorder, recordingSize, recordingType } from './file-recorder';
 import { createFramePacer, surplusSeconds, TOLERANCE } from './pacing';
@@ -49,12 +50,12 @@ interface RecordingOptions {
   onProgress(fraction: number): void;
 }
 
-/** Seconds for which the clock fills the frame before each cut but the first; 0 in a short without such a clock. */
-const clockSeconds = (project: Project): number => (resolveClockMode(project) === 'between' ? 0.9 : 0);
+/** The short up to the cut that plays, and with it. */
+const shortUntil = ({ project, cuts, cut }: Take) => ({ ...project, cuts: cuts.slice(0, cuts.indexOf(cut) + 1) });
 
 const keptBefore = ({ cuts, cut }: Take): number => totalSeconds(cuts.slice(0, cuts.indexOf(cut)));
 
-const clocksBefore = ({ project, cuts, cut }: Take): number => cuts.indexOf(cut) * clockSeconds(project);
+const clocksBefore = (take: Take): number => clockSeconds(shortUntil(take));
 
 /** Seconds of the finished file before the cut that plays. */
 const secondsBefore = (take: Take): number => keptBefore(take) + clocksBefore(take);
@@ -87,7 +88,7 @@ export async function recordTake(
   recorder.addEventListener('error', fail, { signal: controller.signal });
   onAbort(controller.signal, () => recorder.stop());
 
-  const total = totalSeconds(cuts) + (cuts.length - 1) * clockSeconds(take.project);
+  const total = shortSeconds({ ...take.project, cuts: [...cuts] });
   const watchdog = setTimeout(options.onStall, 1000 * (total + 3 * cuts.length + options.spareTime));
   onAbort(controller.signal, () => clearTimeout(watchdog));
   const position = () => takePosition(take) + clocksBefore(take);
@@ -128,7 +129,7 @@ interface FramePainter {
   readonly stream: MediaStream;
   /** Draws the frame that the player shows. */
   drawFrame(): void;
-  /** Draws the clock between two cuts, so many seconds into the finished file. */
+  /** Draws the clock before the part that follows, so many seconds into the finished file. */
   drawClock(seconds: number): void;
 }
 
@@ -155,7 +156,8 @@ function createFramePainter(take: Take, signal: AbortSignal): FramePainter {
     },
     drawClock(seconds) {
       const { width, height } = canvas;
-      drawBetweenClock(surface, width, height, seconds, cuts.indexOf(take.cut) + 1, cuts.length, project);
+      const parts = partsOf({ ...project, cuts: [...cuts] });
+      drawBetweenClock(surface, width, height, seconds, partsOf(shortUntil(take)).length, parts.length, project);
       requestFrame();
     },
   };
@@ -176,10 +178,12 @@ async function playCuts(
   let hasEnded = false;
   for (const cut of cuts) {
     if (cut !== take.cut) {
+      const clocks = clocksBefore(take);
       take.cut = cut;
-      writer.pause(secondsBefore(take) - clockSeconds(take.project));
+      const hasClock = clocksBefore(take) > clocks;
+      writer.pause(secondsBefore(take) - (hasClock ? CLOCK_SECONDS : 0));
       player.pause();
-      await showBetweenClock(take, painter, writer, playing);
+      if (hasClock) await showBetweenClock(take, painter, writer, playing);
       await seekPlayer(player, cut.start, playing, seekTimeout);
     }
     const surplus = surplusSeconds(writer.seconds(), secondsBefore(take));
@@ -208,15 +212,14 @@ async function playUntil(
   }
 }
 
-/** Records the clock that leads to the next cut, in a short that has one. */
+/** Records the clock that leads to the next part. */
 async function showBetweenClock(
   take: Take,
   painter: FramePainter,
   writer: RecordingWriter,
   playing: AbortSignal,
 ): Promise<void> {
-  const length = clockSeconds(take.project);
-  if (!length) return;
+  const length = CLOCK_SECONDS;
   const end = secondsBefore(take);
   const start = performance.now();
   writer.resume();

@@ -57,6 +57,22 @@ test('a recorded short has its size, its length and its sound, and leaves nothin
   expect(Math.abs(file.duration - 3.9)).toBeLessThan(0.4);
 });
 
+test('a part that lost a line is recorded without a clock inside of it', async () => {
+  const cuts = [
+    { start: 2, end: 2.5 },
+    { start: 3, end: 3.5 },
+    { start: 8, end: 8.5 },
+  ];
+  const labels = vi.spyOn(CanvasRenderingContext2D.prototype, 'fillText');
+  const project = short({ end: 8.5, cuts, joinedAt: [3.5], clockMode: 'between' });
+  const { blob, duration } = await renderVideo(SOURCE, project, { sound });
+  expect(duration).toBeCloseTo(2.4);
+  const counted = labels.mock.calls.flatMap(([text]) => (/\(\d\/\d\)$/.test(text) ? text : []));
+  expect(new Set(counted)).toEqual(new Set(['템2 (2/2)']));
+  const heard = await new OfflineAudioContext(1, 1, 8000).decodeAudioData(await blob.arrayBuffer());
+  expect(Math.abs(heard.duration - 2.4)).toBeLessThan(0.4);
+});
+
 test('a slow copy is no stall, and its file serves as a source in turn', async () => {
   const timers = vi.spyOn(window, 'setTimeout');
   const cleared = vi.spyOn(window, 'clearTimeout');
