@@ -78,8 +78,8 @@ export function durableSetting<Value>(
     if (!seen || seen.text !== text) {
       seen = { text, value: valueIn(text) };
       if (seen.value === undefined)
-        isKept(key)
-          .then(hasCopy => (hasCopy ? store(value => value) : undefined))
+        keptCopy(key)
+          .then(copy => copy && store(value => value))
           .catch(console.warn);
     }
     return seen.value;
@@ -185,8 +185,9 @@ export async function forgetAside(key: string): Promise<void> {
   await (await open()).delete('damaged', damagedTexts(key));
 }
 
-async function isKept(key: string): Promise<boolean> {
-  return Boolean(await (await open()).getKey('records', key));
+/** The text of a key as it was confirmed last. */
+export async function keptCopy(key: string): Promise<Readonly<Kept> | undefined> {
+  return (await open()).get('records', key);
 }
 
 function putBack(key: string, text: string | undefined): void {

@@ -1,8 +1,12 @@
 import { describe, expect, test, vi } from 'vitest';
 import type { BatchOutput } from '../../model/batch-job';
 import { type CreatorMetric, findCalendarPostForExport, summarizeUploadPosts } from '../../model/creator';
+import { durableRecords } from '../../shared/durable-records';
+import { durableSetting } from '../../shared/durable-setting';
+import { forgetSettings } from '../../shared/testing';
 import { CHANNEL, DAY, testBatch, testClip } from '../testing';
 import { experimentAdvice } from './advice-data';
+import { CREATOR_KEY, storedCreator } from './creator-document';
 import { creatorMediaChoices, type MediaLoaders, resolveCreatorMedia } from './creator-media';
 import { createCreatorStore } from './creator-store';
 import { addMonths, calendarDays, localDay } from './days';
@@ -132,6 +136,56 @@ describe('the store', () => {
     ];
     const planned = videos.filter(video => findCalendarPostForExport(store.read().posts, video));
     expect(planned.map(({ id }) => id)).toEqual(found);
+  });
+});
+
+describe('beside an earlier release, which keeps its copy elsewhere', () => {
+  const STAMP_KEY = `${CREATOR_KEY}:stamp`;
+  const copies = durableRecords(CREATOR_KEY);
+  const kept = durableSetting<string>(CREATOR_KEY, { empty: '', read: String, isPlain: true });
+
+  async function earlierSaves(text: string | undefined): Promise<void> {
+    await copies.exchange(() => [{ id: '', text }]);
+    if (text) localStorage.setItem(CREATOR_KEY, text);
+    localStorage.setItem(STAMP_KEY, String((await copies.find(''))?.stamp));
+  }
+
+  /** What an earlier release does first: whatever is later than its stamp takes the document's place. */
+  async function earlierStarts(): Promise<void> {
+    const { text, stamp = 0 } = (await copies.find('')) ?? {};
+    if (stamp <= Number(localStorage.getItem(STAMP_KEY))) return;
+    if (text === undefined) localStorage.removeItem(CREATOR_KEY);
+    else localStorage.setItem(CREATOR_KEY, text);
+    localStorage.setItem(STAMP_KEY, String(stamp));
+  }
+
+  const crash = async () => {
+    for (const key of [CREATOR_KEY, STAMP_KEY]) localStorage.setItem(key, '1');
+  };
+  const clear = async () => localStorage.clear();
+  const saves = (text: string) => () => kept.change(() => text);
+
+  test.each([
+    ['that starts once more', [], 'theirs'],
+    ['whose last save a crash has taken', [crash], 'theirs'],
+    ['that starts after a save of this one', [saves('ours')], 'ours'],
+    ['that starts after a crash and a save', [crash, storedCreator.restore, saves('ours')], 'ours'],
+    ['after the key-value store was cleared', [clear], 'theirs'],
+    ['that is the first to find a cleared store', [saves('ours'), clear, earlierStarts], 'ours'],
+    ['that has saved last', [saves('ours'), () => earlierSaves('theirs again')], 'theirs again'],
+    [
+      'that has taken a deletion for its own',
+      [saves('ours'), () => earlierSaves(undefined), clear, earlierStarts],
+      'ours',
+    ],
+  ])('the document is there after one %s', async (_, steps, expected) => {
+    await forgetSettings();
+    await earlierSaves('theirs');
+    for (const step of steps) await step();
+    await storedCreator.restore();
+    expect(localStorage.getItem(CREATOR_KEY)).toBe(expected);
+    await earlierStarts();
+    expect(localStorage.getItem(CREATOR_KEY)).toBe(expected);
   });
 });
 

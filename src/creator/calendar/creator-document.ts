@@ -1,6 +1,6 @@
 import type { CreatorData } from '../../model/creator';
 import { durableRecords } from '../../shared/durable-records';
-import { durableSetting, restoreSettings } from '../../shared/durable-setting';
+import { durableSetting, keptCopy, restoreSettings } from '../../shared/durable-setting';
 import { readSettingText, writeSettingText } from '../../shared/settings';
 import { isRecord } from '../../shared/text';
 
@@ -45,13 +45,26 @@ export const storedCreator = {
   },
 };
 
-/** Earlier releases kept the copy elsewhere, which a crash of theirs may have left as the only one. */
+/** How far an earlier release knows that the key-value store has its copies. It takes any later one for lost. */
+const EARLIER_STAMP_KEY = `${CREATOR_KEY}:stamp`;
+
+/**
+ * Earlier releases kept the copy elsewhere, which a crash of theirs may have left as the only one. It stays there, for one
+ * of them may come back, and may have put it in the place of a later document. Without a text it is a deletion, which a
+ * release in between has made of it.
+ */
 async function takeEarlierCopy(): Promise<void> {
-  const copies = durableRecords(CREATOR_KEY);
-  const { text, stamp } = (await copies.find('')) ?? {};
-  if (text === undefined || stamp === undefined) return;
-  if (stamp > (Number(readSettingText(`${CREATOR_KEY}:stamp`)) || 0)) await stored.change(() => text);
-  await copies.exchange(() => [{ id: '' }]);
+  const earlier = await durableRecords(CREATOR_KEY).find('');
+  const kept = await keptCopy(CREATOR_KEY);
+  if (!earlier) return;
+  const { text, stamp } = earlier;
+  const isUnknown = stamp > (Number(readSettingText(EARLIER_STAMP_KEY)) || 0);
+  const isLatest = text !== undefined && stamp > (kept?.stamp ?? 0);
+  const latest = isLatest ? text : kept?.text;
+  const shown = stored.read();
+  const isBehind = !shown || shown === text || (isLatest && isUnknown);
+  if (isBehind && latest && latest !== shown) await stored.change(() => latest);
+  if (isUnknown) writeSettingText(EARLIER_STAMP_KEY, String(stamp));
 }
 
 export const deviceStorage: KeyValueStore = {
