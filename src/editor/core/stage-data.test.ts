@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import { clipTexts } from '../../timeline/trim-history';
 import { testEditor } from '../testing';
 import { stageView, startOfPlayback } from './stage-data';
 import type { EditorState } from './state';
@@ -24,6 +25,13 @@ test('where a short has no subtitles, the stage shows what is said', () => {
   );
   expect(caption(3, { autoSubtitles: true, subtitleCues: [{ start: 2, end: 4, text: '자막' }] })).toBe('자막');
   expect(caption(3, { caption: '쓴 자막' })).toBe('쓴 자막');
+  const lines = [{ start: 0, end: 1, text: '자막' }];
+  expect(caption(3, { autoSubtitles: false, subtitleCues: lines }), 'turned off').toBe('');
+  expect(caption(3, { autoSubtitles: true, subtitleCues: lines }), 'taken out').toBe('');
+  const later = { start: 5, cuts: undefined, autoSubtitles: true, subtitleCues: lines };
+  expect(caption(3, later), 'outside').toBe('첫 줄');
+  const trimBefore = { start: 5, end: 10, texts: clipTexts(testEditor().p) };
+  expect(caption(3, { ...later, start: 2 }, { trimBefore }), 'just gained').toBe('첫 줄');
   const singleCuePlay = { key: 'a', start: 6, end: 7, text: '듣는 줄' };
   expect(caption(6.5, {}, { singleCuePlay, tab: 'caption' })).toBe('듣는 줄');
 });

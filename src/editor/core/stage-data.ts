@@ -1,6 +1,7 @@
 import { cleanSubtitleCueText } from '../../copy/cue-text';
 import { type CaptionVisual, captionVisualAtTime } from '../../language/captions';
 import { displayTextProject } from '../../language/display-projection';
+import { shownText } from '../../language/display-texts';
 import type { Project } from '../../model/project';
 import type { KeptSegment, TimeSpan } from '../../model/ranges';
 import type { SubtitleCue, TranscriptSegment } from '../../model/transcript';
@@ -60,8 +61,8 @@ export function hasMovingTexts(editor: EditorState): boolean {
 }
 
 /**
- * The short at one moment, as it will be drawn into the file. Where it has no subtitles yet, the stage still shows what
- * is said: the line that plays alone, and in the trim tab the transcript.
+ * The short at one moment, as it will be drawn into the file. Where it has no subtitles yet, and outside of its range,
+ * the stage still shows what is said: the line that plays alone, and in the trim tab the transcript.
  */
 export function stageView(editor: EditorState, time: number): CaptionVisual {
   const project = shownProject(editor);
@@ -88,7 +89,11 @@ function playedLine({ singleCuePlay: line }: EditorState, time: number): Subtitl
 function spokenLine(editor: EditorState, time: number): SubtitleCue | undefined {
   const project = shownProject(editor);
   if (editor.tab !== 'trim' || isCutOut(project, time)) return undefined;
-  if (!project.autoSubtitles && project.caption?.trim()) return undefined;
+  // Subtitles that were turned off are off, and a line that was taken out of the short is gone. What the short gains
+  // while a finger moves its edge gets its lines at the end.
+  const { start, end } = editor.trimBefore ?? project;
+  const isPlayed = start <= time && time < end;
+  if (project.autoSubtitles === false || (isPlayed && shownText(project))) return undefined;
   const segment = transcriptOf(editor).find(
     ({ start, end }) => end > start && start - 0.05 <= time && time < end + 0.25,
   );
