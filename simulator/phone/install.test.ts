@@ -158,6 +158,9 @@ test('a saved video outlives a restart, once for each request id, newest first',
   await library.deleteVideo({ id });
   expect((await library.listVideos({ offset: 0, limit: 5 })).videos).toHaveLength(1);
   await expect(fetch(Capacitor.convertFileSrc(uri))).rejects.toThrow();
+  phone.storageFull = false;
+  expect(await save('하나.webm', 'request-1')).toEqual(first);
+  expect((await library.listVideos({ offset: 0, limit: 5 })).videos).toHaveLength(1);
 });
 
 test('an original arrives as a file that is gone after its release', async () => {

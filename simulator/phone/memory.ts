@@ -10,6 +10,8 @@ export interface SavedFile {
   /** Seconds; absent when the file doesn't say. */
   duration?: number;
   requestId?: string;
+  /** The file is gone. Its request stays answered. */
+  isDeleted?: true;
   file: Blob;
 }
 

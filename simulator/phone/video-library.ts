@@ -6,7 +6,7 @@ import { videoFacts, videoFrame } from './video-frame';
 
 const uriOf = (id: number) => `content://media/external/downloads/${id}`;
 
-/** Finished videos in the phone's download folder. They outlive a restart, and one request id saves one file. */
+/** Finished videos in the phone's download folder. They outlive a restart, and one request id saves one file, also once that is deleted. */
 export function videoLibrary(inside: Inside): Native<DeviceVideoLibraryPlugin> {
   const { files, memory } = inside;
 
@@ -18,7 +18,7 @@ export function videoLibrary(inside: Inside): Native<DeviceVideoLibraryPlugin> {
 
   async function saved(id: string): Promise<SavedFile> {
     const found = await (await memory.open()).get('videos', Number(id) || 0);
-    if (!found) throw new PhoneError('영상을 찾지 못했어요.', 'NOT_FOUND');
+    if (!found || found.isDeleted) throw new PhoneError('영상을 찾지 못했어요.', 'NOT_FOUND');
     return found;
   }
 
@@ -26,21 +26,18 @@ export function videoLibrary(inside: Inside): Native<DeviceVideoLibraryPlugin> {
     async save({ path, name, mime, requestId }) {
       const file = fileAt(path).slice(0, undefined, mime);
       const duration = (await videoFacts(file).catch(() => undefined))?.seconds;
-      const id = await transact(await memory.open(), ['videos'], 'readwrite', async transaction => {
+      const { id = 0, isDeleted } = await transact(await memory.open(), ['videos'], 'readwrite', async transaction => {
         const videos = transaction.objectStore('videos');
-        const earlier = requestId && (await videos.index('requestId').getKey(requestId));
+        const earlier = requestId && (await videos.index('requestId').get(requestId));
         if (earlier) return earlier;
         refuseWhenFull(inside);
-        return videos.add({
-          name,
-          mime,
-          createdAt: Date.now(),
-          file,
-          ...(duration && { duration }),
-          ...(requestId && { requestId }),
-        });
+        const video: SavedFile = { name, mime, createdAt: Date.now(), file };
+        if (duration) video.duration = duration;
+        if (requestId) video.requestId = requestId;
+        return { ...video, id: await videos.add(video) };
       });
-      return { uri: files.get(uriOf(id)) ? uriOf(id) : files.put(uriOf(id), file) };
+      if (!isDeleted && !files.get(uriOf(id))) files.put(uriOf(id), file);
+      return { uri: uriOf(id) };
     },
 
     async saveToFolder({ path, id, name }) {
@@ -52,7 +49,7 @@ export function videoLibrary(inside: Inside): Native<DeviceVideoLibraryPlugin> {
 
     async listVideos({ offset, limit }) {
       const all = (await (await memory.open()).getAll('videos'))
-        .filter(({ mime }) => mime.startsWith('video/'))
+        .filter(({ mime, isDeleted }) => mime.startsWith('video/') && !isDeleted)
         .reverse();
       const videos = all.slice(offset, offset + limit).map(({ id = 0, name, createdAt, duration, file }) => {
         if (!files.get(uriOf(id))) files.put(uriOf(id), file);
@@ -67,8 +64,10 @@ export function videoLibrary(inside: Inside): Native<DeviceVideoLibraryPlugin> {
     },
 
     async deleteVideo({ id }) {
-      await saved(id);
-      await (await memory.open()).delete('videos', Number(id));
+      const { requestId, ...video } = await saved(id);
+      const database = await memory.open();
+      if (requestId) await database.put('videos', { ...video, requestId, isDeleted: true, file: new Blob() });
+      else await database.delete('videos', Number(id));
       files.remove(uriOf(Number(id)));
     },
 

@@ -11,6 +11,7 @@ export function batchRoom(host: RoomHost): Room<BatchServices> {
       loadBatchSource,
       loadBatchOutput,
       markClipReview,
+      saveStoredClip: async (...save) => (await import('./core/clip-save')).saveStoredClip(...save),
       async openShortsBatch(request) {
         const page = host.route();
         const { openShortsBatch } = await import('./panel/shorts-batch');

@@ -1,4 +1,4 @@
-import type { ExportMediaRef, SavedVideo } from '../model/export-media';
+import type { ExportMediaRef, SavedOutput, SavedVideo } from '../model/export-media';
 import { dropVideo, keepVideo, keptVideos, type VideoPage } from './exports-store';
 import { folderFileName } from './file-names';
 import {
@@ -20,14 +20,6 @@ export { nativeVideoThumbnail as savedVideoThumbnail } from './native-files';
 
 /** How long a download's object address is kept: a browser has surely begun to read the file by then. */
 const DOWNLOAD_MS = 10_000;
-
-export interface SavedOutput {
-  /** The sentence that tells the user where the file went. */
-  message: string;
-  /** The file is in the library and can be found there by `media`. */
-  persisted: boolean;
-  media?: ExportMediaRef;
-}
 
 interface OutputOptions extends SaveOptions {
   /** The id under which the library had the file already: if it still has it, that stays the only copy. */

@@ -1,6 +1,6 @@
-import { type ExportMediaRef, exportIdOf } from '../model/export-media';
+import { type ExportMediaRef, exportIdOf, type WriteFile } from '../model/export-media';
 import { messageOf } from '../shared/text';
-import { isVideoSaved, type SavedOutput } from './output';
+import { isVideoSaved } from './output';
 
 // A finished file is saved to the device once: its request id is stored before the write, its receipt after it.
 
@@ -38,10 +38,16 @@ export async function recheckSaved<Output extends Receipted>(output: Output): Pr
 export type SaveOutcome<Output> =
   { output: Output; saved: true } | { output: Output; saved: false; error: unknown; message: string };
 
+/** The file that a save has left on the device. It fails with the sentence of a save that has left none. */
+export function savedMedia(outcome: SaveOutcome<Receipted>): ExportMediaRef | undefined {
+  if (!outcome.saved) throw new Error(outcome.message, { cause: outcome.error });
+  return outcome.output.media;
+}
+
 export interface SaveSteps<Output> {
   output: Output;
   persist(output: Output): Promise<void>;
-  write(file: Blob, name: string, options: { details: true; requestId: string }): Promise<SavedOutput>;
+  write: WriteFile;
   /** What the owner still has to record once the receipt is stored. It answers the record as it is then. */
   finish?(output: Output): Promise<Output>;
 }

@@ -13,7 +13,7 @@ const openOutputs = onDeviceDatabase<Outputs>('kovimbra-workflow', 1, database =
   database.createObjectStore('outputs');
 });
 
-type OutputDetails = Partial<Pick<WorkflowOutput, 'id' | 'createdAt' | 'uploadSource' | 'exportId' | 'duration'>> & {
+type OutputDetails = Partial<Omit<WorkflowOutput, 'blob' | 'name' | 'projectId'>> & {
   /** The next start of the app goes on with the output. One that is kept for the calendar alone leaves the current one. */
   isCurrent?: boolean;
 };
@@ -23,15 +23,17 @@ export async function storeWorkflowOutput(
   file: Blob,
   name: string,
   projectId: string,
-  {
+  details: OutputDetails = {},
+): Promise<WorkflowOutput> {
+  const {
     id = crypto.randomUUID(),
     createdAt = Date.now(),
     uploadSource,
     exportId,
     duration,
+    record,
     isCurrent = true,
-  }: OutputDetails = {},
-): Promise<WorkflowOutput> {
+  } = details;
   const output: WorkflowOutput = {
     id,
     blob: file,
@@ -41,6 +43,7 @@ export async function storeWorkflowOutput(
     ...(uploadSource && { uploadSource }),
     ...(exportId !== undefined && { exportId }),
     ...(duration && duration > 0 && { duration }),
+    ...(record && { record }),
   };
   return transact(
     await openOutputs(),

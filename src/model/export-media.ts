@@ -5,6 +5,22 @@ export interface ExportMediaRef {
   name: string;
 }
 
+/** What a save to the device has come to. */
+export interface SavedOutput {
+  /** The sentence that tells the user where the file went. */
+  message: string;
+  /** The file is in the library and can be found there by `media`. */
+  persisted: boolean;
+  media?: ExportMediaRef;
+}
+
+/** Saves a file to the device. Asked again with the same request id, it writes no second one. */
+export type WriteFile = (
+  file: Blob,
+  name: string,
+  options: { details: true; requestId: string; titleOnly?: boolean },
+) => Promise<SavedOutput>;
+
 /** A finished video of the library. */
 export interface SavedVideo {
   id: string;

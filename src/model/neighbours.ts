@@ -3,7 +3,7 @@ import type { AccountState, UploadCopyBridge } from './account';
 import type { BatchStore, ShortsBatchRequest } from './batch-maker';
 import type { CatalogVideo } from './catalog-video';
 import type { CreatorChannel, CreatorData, CreatorSeed } from './creator';
-import type { SavedVideo } from './export-media';
+import type { ExportMediaRef, SavedVideo, WriteFile } from './export-media';
 import type { CaptionPreset } from './look';
 import type { EditorTab, PageTabs } from './navigation';
 import type { Project } from './project';
@@ -17,7 +17,7 @@ import type {
   SourceDisplayPolicy,
   SourceLibrary,
 } from './sources';
-import type { OutputProject, ReceiveVideo, WorkflowCallbacks } from './video-hand-over';
+import type { OutputProject, OutputRecord, ReceiveVideo, WorkflowCallbacks } from './video-hand-over';
 import type { WorkflowDraft, WorkflowOutput, WorkflowSource } from './workflow';
 
 // What the screen rooms do for one another, since none may import another. An operation that answers no promise works
@@ -182,6 +182,11 @@ export interface BatchServices extends BatchStore {
    * the panel has started: with `autoCreate` after the production, with `editClipId` once the editor is open.
    */
   openShortsBatch(request: ShortsBatchRequest): Promise<void>;
+  /**
+   * Saves the file of a clip as its panel would, and answers what is on the device then. For a clip that has been made
+   * anew since it does and answers nothing; it fails with the sentence of the save.
+   */
+  saveStoredClip(record: OutputRecord & { tool: 'batch' }, write: WriteFile): Promise<ExportMediaRef | undefined>;
 }
 
 export interface RankingServices extends RankingStore {
@@ -192,6 +197,11 @@ export interface RankingServices extends RankingStore {
    * that is no ranking it does nothing and answers false.
    */
   openSavedRanking(video: Pick<SavedVideo, 'id'>, options?: { fresh?: boolean }): Promise<boolean>;
+  /**
+   * Saves a finished ranking as its studio would, and answers what is on the device then. For one without a record it does
+   * and answers nothing; it fails with the sentence of the save.
+   */
+  saveStoredRanking(outputId: string, file: Blob, write: WriteFile): Promise<ExportMediaRef | undefined>;
 }
 
 export interface CreatorServices {

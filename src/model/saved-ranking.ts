@@ -1,5 +1,6 @@
 import type { ExportMediaRef, SavedVideo } from './export-media';
 import type { Project } from './project';
+import type { OutputProject } from './video-hand-over';
 
 // Rankings as other rooms see them: as the work behind a saved video. The whole records belong to their room, and
 // extend these.
@@ -33,7 +34,8 @@ export interface SavedRanking {
 
 /** A finished ranking where a project is expected: one cue for each card and scene, on the time of the video. */
 export interface RankingUploadProject
-  extends Required<Pick<Project, 'title' | 'headline' | 'start' | 'end' | 'subtitleCues'>> {
+  extends Required<Pick<Project, 'title' | 'headline' | 'start' | 'end' | 'subtitleCues'>>,
+    Required<Pick<OutputProject, 'record'>> {
   /** The id is "ranking:" followed by that of the draft. */
   id: string;
   /** The id of the video's saved copy on the device. */

@@ -1,15 +1,31 @@
+import type { BatchClip } from './batch-job';
 import type { SeriesRequest } from './creator';
 import type { Project } from './project';
 
 // How a finished video leaves the tool that made it.
 
+/** Where the tool that made a video has its record of that. */
+export type OutputRecord =
+  | { tool: 'editor' | 'ranking'; id: string }
+  /** The current file of a clip, as long as the clip's `outputCreatedAt` is this. */
+  | { tool: 'batch'; batchId: string; clipId: string; createdAt?: number };
+
 /** What a finished video was made from, as far as that is known: a project, a batch clip or the view of a ranking. */
 export interface OutputProject extends Partial<Project> {
   /** The id of the video's saved copy on the device. */
   exportId?: string;
+  /** The record that learns of it when the video is saved later. */
+  record?: OutputRecord;
   /** Going back from the next screen reopens the results of this batch job. */
   fromBatchId?: string;
 }
+
+/** What goes along with the current file of a clip. */
+export const clipProject = (batchId: string, clip: BatchClip): OutputProject => ({
+  ...clip,
+  exportId: clip.savedMedia?.id,
+  record: { tool: 'batch', batchId, clipId: clip.id, createdAt: clip.outputCreatedAt },
+});
 
 /** Takes a finished video. It fails with a sentence, which the tool that made the video shows. */
 export type ReceiveVideo = (file: Blob, name: string, project: OutputProject) => Promise<void>;

@@ -3,6 +3,7 @@ import type { Project } from './project';
 import type { RecommendKind } from './recommendation';
 import type { BgmSettings } from './sound';
 import type { TranslationTarget } from './translation';
+import type { OutputProject } from './video-hand-over';
 
 /**
  * What the creator has chosen on the way from a found video to an uploaded short.
@@ -74,7 +75,7 @@ export interface WorkflowSource {
 }
 
 /** A finished video on its way to the upload step. */
-export interface WorkflowOutput {
+export interface WorkflowOutput extends Pick<OutputProject, 'record'> {
   id: string;
   blob: Blob;
   name: string;
@@ -82,7 +83,7 @@ export interface WorkflowOutput {
   createdAt: number;
   /** What the title and description of the upload are written from. */
   uploadSource?: UploadCopySource;
-  /** The id of the saved export that the video came from. */
+  /** The id of the video's saved copy on the device. */
   exportId?: string;
   /** The length of the video in seconds, above 0. */
   duration?: number;

@@ -37,6 +37,7 @@ export function rankingRoom(host: RoomHost): Room<RankingServices> {
       rankingSavedMediaIds,
       rankingSavedOutput,
       rankingLoadSource,
+      saveStoredRanking: async (...save) => (await import('./core/output-save')).saveStoredRanking(...save),
       async rankingUploadProject(video) {
         const output = await rankingSavedOutput(video);
         return output && rankingOutputProject(output);

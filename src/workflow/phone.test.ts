@@ -5,7 +5,9 @@ import type { WorkflowHost } from './core/workflow-host';
 
 const phone = installPhone({ downloadSeconds: 0.05 });
 const { action, openWorkflow, original, VIDEO_A, VIDEO_B, videoFile } = await import('./testing');
-const { listSavedVideos } = await import('../bridge/output');
+const { deleteSavedVideo, listSavedVideos } = await import('../bridge/output');
+const { newEditorOutput, outputProject } = await import('../editor/export/output-data');
+const { latestEditorOutput, outputOfExport, storeEditorOutput } = await import('../editor/export/outputs');
 const { workflowDraft } = await import('./core/draft');
 const { ensureAutoUploadCopy } = await import('./upload/copy-writer');
 
@@ -117,10 +119,37 @@ test('both saves name the file by its type, and a closed folder picker says noth
   const saves = phone.calls.filter(
     ({ plugin, operation }) => plugin === 'DeviceVideoLibrary' && /^save/.test(operation),
   );
-  expect(saves.map(call => JSON.stringify(call).includes('찌개 1.5배속.webm'))).toEqual([true, true, true]);
+  expect(saves.map(call => JSON.stringify(call).includes('찌개 1.5배속.webm'))).toEqual([true, true]);
   onTestFinished(phone.script('DeviceVideoLibrary', 'saveToFolder', async () => ({ cancelled: true })));
   await press(action('workflow-save-folder'));
   expect(toasts).toEqual(['파일 앱 → 다운로드 → kovimbra에 저장했어요.', '선택한 폰 폴더에 영상을 저장했어요.']);
+});
+
+test('a short that is saved in the last step has its work and its texts, also when it is saved again', async () => {
+  const made = original('market', { headline: '만 원의 장보기' });
+  const output = newEditorOutput(made, { kind: 'project', projectId: made.id }, videoFile(), '시장.mp4', 5);
+  await storeEditorOutput(output);
+  const { services, press, enter, value } = openWorkflow('upload');
+  await services.callbacks.onOutput(output.blob, output.name, outputProject(output));
+  await enter(TITLE, '시장 제목');
+  const files = new Set<string>();
+  for (const round of [1, 2]) {
+    await press(action('workflow-save-output'));
+    await press(action('workflow-save-output'));
+    const [video, ...others] = (await listSavedVideos()).videos.filter(({ name }) => name.endsWith('시장.mp4'));
+    if (!video) throw new Error('The video is not on the phone.');
+    files.add(video.id);
+    expect([files.size, others]).toEqual([round, []]);
+    expect(await outputOfExport(video.id)).toMatchObject({ id: output.id });
+    expect(await latestEditorOutput(output.owner)).toMatchObject({ saved: true, linked: true });
+
+    await services.sendToUpload(saved('7'));
+    expect(value(TITLE)).not.toBe('시장 제목');
+    await services.sendToUpload({ ...saved(video.id), project: { exportId: video.id } });
+    expect(value(TITLE)).toBe('시장 제목');
+    await services.syncWorkflowOutput(output.blob, output.name, { ...outputProject(output), exportId: video.id });
+    await deleteSavedVideo(video.id);
+  }
 });
 
 test('the my-channel sheet asks the site for the name, and does without when that fails', async () => {

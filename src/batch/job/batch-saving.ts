@@ -1,8 +1,7 @@
-import type { SavedOutput } from '../../bridge/output';
 import { saves } from '../../bridge/receipts';
 import { assertDisplayTranslation } from '../../language/display-projection';
 import { type BatchClip, type BatchOutput, type BatchSession, productionUpdate } from '../../model/batch-job';
-import { rememberExportMedia } from '../../model/export-media';
+import { rememberExportMedia, type SavedOutput, type WriteFile } from '../../model/export-media';
 import type { BatchChange } from './batch-store';
 import { withClip } from './job-clips';
 import { errorMessage, withFailure } from './production-messages';
@@ -18,7 +17,7 @@ interface BatchSave {
   persist(change: BatchChange): Promise<BatchSession>;
   /** Stores what has happened. Where that fails, the next write of the job takes it along. */
   note(change: BatchChange): Promise<BatchSession>;
-  write(file: Blob, name: string, options: { details: true; requestId?: string }): Promise<SavedOutput>;
+  write: WriteFile;
 }
 
 export interface BatchSaveResult {

@@ -1,8 +1,8 @@
-import { saveOutput } from '../../bridge/output';
 import { type BatchClip, sameBatchSettings } from '../../model/batch-job';
 import { editorRenderKey } from '../../model/render-key';
 import { CodedError } from '../../shared/coded-error';
-import { changeClip, changeJob, noteJob } from '../core/current-job';
+import { saveClip } from '../core/clip-save';
+import { noteJob } from '../core/current-job';
 import { whileLocked } from '../core/panel-lock';
 import {
   findClip,
@@ -14,7 +14,7 @@ import {
   type PlanSettings,
   planSettings,
 } from '../core/state';
-import { batchSaveNeedsRecording, saveBatchClip } from '../job/batch-saving';
+import { batchSaveNeedsRecording } from '../job/batch-saving';
 import { withFailure } from '../job/production-messages';
 import { plan, wantedLook } from './planning';
 import { run, unfinishedIds } from './run';
@@ -114,14 +114,7 @@ export async function saveOne(state: PanelState, clipId: string): Promise<boolea
   state.savingId = clipId;
   return whileLocked(state, 'saving', async () => {
     try {
-      const { saved, error } = await saveBatchClip({
-        batchId,
-        clip: isFileDeleted(state, clip) ? await changeClip(batchId, clipId, withoutFile) : clip,
-        output,
-        persist: change => changeJob(batchId, change),
-        note: change => noteJob(batchId, change),
-        write: saveOutput,
-      });
+      const { saved, error } = await saveClip({ batchId, clip, output, isDeleted: isFileDeleted(state, clip) });
       if (error) console.warn('Video save error', error);
       return saved;
     } finally {
@@ -129,9 +122,3 @@ export async function saveOne(state: PanelState, clipId: string): Promise<boolea
     }
   });
 }
-
-/** The clip as one to be saved. It gets a new request, since that of the deleted file has been answered. */
-const withoutFile = (clip: BatchClip): BatchClip => ({
-  ...clip,
-  ...{ savedExport: false, savedMedia: null, savedMessage: '', exportRequestId: crypto.randomUUID() },
-});

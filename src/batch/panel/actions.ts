@@ -3,6 +3,7 @@ import { displayTextProject } from '../../language/display-projection';
 import { outputLanguage } from '../../language/language-policy';
 import type { BatchClip, BatchSession } from '../../model/batch-job';
 import { newEditingPlanContext } from '../../model/editing-plan';
+import { clipProject } from '../../model/video-hand-over';
 import { type Hook, matches } from '../../shared/hooks';
 import { whileHeld } from '../../shared/patch';
 import { tellFailure } from '../../shared/room';
@@ -19,7 +20,7 @@ import { edit, openSavedFiles } from '../clips/editing';
 import { changeField, changeSegmentCopy } from '../clips/fields';
 import { changeOutputLanguage, changeSubtitleLanguage } from '../clips/languages';
 import { perform, stopWork } from '../core/panel-lock';
-import { findClip, inheritedContext, locked, type PanelState, sourceOf } from '../core/state';
+import { findClip, inheritedContext, jobOf, locked, type PanelState, sourceOf } from '../core/state';
 import { generate, resumeOutputs, saveAll, saveOne } from '../making/finishing';
 import { run, unfinishedIds } from '../making/run';
 import { chooseOriginal, deleteSelected, selectBatch, useSample } from '../making/source';
@@ -186,7 +187,8 @@ async function share({ outputs, host }: PanelState, clip: BatchClip): Promise<vo
 async function upload(state: PanelState, clip: BatchClip): Promise<void> {
   const output = state.outputs.get(clip.id)?.output;
   if (!output) return;
+  const { id } = jobOf(state);
   state.close({ navigatedAway: true });
-  const project = { ...clip, fromBatchId: state.batch?.id, exportId: clip.savedMedia?.id };
+  const project = { ...clipProject(id, clip), fromBatchId: id };
   await state.context.onOutput?.(output.blob, output.name, project);
 }

@@ -7,6 +7,7 @@ import type { EditorContext } from '../../editor/core/context';
 import type { BatchSession } from '../../model/batch-job';
 import type { Route } from '../../model/navigation';
 import type { Project } from '../../model/project';
+import type { ReceiveVideo } from '../../model/video-hand-over';
 import type { RenderOptions } from '../../render/recording/video-renderer';
 import { abortError, pause, raceAbort } from '../../shared/abort';
 import { partOf } from '../../shared/html';
@@ -32,7 +33,7 @@ const { enter, idle, openPanel, panel, press, pressAction, range, sampleVideo, s
   '../testing'
 );
 const { listBatches, loadBatchOutput, markClipReview } = await import('../job/batch-store');
-const { deleteSavedVideo, listSavedVideos } = await import('../../bridge/output');
+const { deleteSavedVideo, listSavedVideos, saveOutput } = await import('../../bridge/output');
 const { batchRoom } = await import('../room');
 const { newEditorOutput } = await import('../../editor/export/output-data');
 
@@ -240,6 +241,24 @@ test('a write whose answer got lost leaves one file, and a panel is refused whil
   await press('[data-batch-save]');
   await expect.poll(async () => (await shownJob())?.production?.state).toBe('done');
   expect((await listSavedVideos()).videos).toHaveLength(1);
+});
+
+test('a clip that is saved after it has left the panel is saved there, as long as it is the same', async () => {
+  const job = await storedJob([{ status: 'done', outputCreatedAt: 5 }]);
+  const onOutput = vi.fn<ReceiveVideo>();
+  await openPanel({ batchId: job.id, onOutput }).started;
+  await press('[data-batch-upload]');
+  const record = onOutput.mock.lastCall?.[2].record;
+  if (record?.tool !== 'batch') throw new Error('The clip has no record.');
+  const { saveStoredClip } = await import('../core/clip-save');
+  for (const _ of ['first', 'after a deletion']) {
+    const savedMedia = await saveStoredClip(record, saveOutput);
+    const { videos } = await listSavedVideos();
+    expect(videos.map(({ id }) => id)).toEqual([savedMedia?.id]);
+    expect((await listBatches())[0]).toMatchObject({ clips: [{ savedExport: true, savedMedia }] });
+    await deleteSavedVideo(savedMedia?.id ?? '');
+  }
+  expect(await saveStoredClip({ ...record, createdAt: 4 }, saveOutput)).toBeUndefined();
 });
 
 test('a saved short whose file was deleted can be saved again, and comes back only when that is asked for', async () => {

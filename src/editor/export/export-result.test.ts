@@ -158,6 +158,7 @@ test('the video is handed on only by an editor that has closed, and only while i
   expect(onOutput).toHaveBeenCalledExactlyOnceWith(expect.any(Blob), '바다.webm', {
     ...editor.exportRecord?.snapshot,
     exportId: editor.exportRecord?.media?.id,
+    record: { tool: 'editor', id: editor.exportRecord?.id },
   });
 });
 

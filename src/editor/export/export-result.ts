@@ -4,7 +4,6 @@ import { isNative } from '../../bridge/plugins';
 import { findLength } from '../../bridge/video-length';
 import { openVideoViewer } from '../../dialogs/video-viewer';
 import type { EditorOutput } from '../../model/editor-output';
-import { exportIdOf } from '../../model/export-media';
 import type { ReceiveVideo } from '../../model/video-hand-over';
 import { isAbort } from '../../shared/abort';
 import { patchMarkup } from '../../shared/patch';
@@ -15,6 +14,7 @@ import type { EditorTab } from '../core/context';
 import type { EditorClick, EditorState } from '../core/state';
 import { resultFacts, resultMarkup } from './export-result-markup';
 import { rightsClicks, rightsPanel } from './export-rights';
+import { outputProject } from './output-data';
 import {
   type EditorSave,
   editorSaveNeedsRecording,
@@ -282,7 +282,7 @@ async function leaveWith(editor: EditorState, receive: ReceiveVideo | undefined)
   await editor.close();
   if (!abort.signal.aborted) return;
   try {
-    await receive?.(output.blob, output.name, { ...output.snapshot, exportId: exportIdOf(output.media) });
+    await receive?.(output.blob, output.name, outputProject(output));
   } catch (error) {
     toast(messageOf(error, '완성 영상을 넘기지 못했어요. 다시 시도해주세요.'));
   }

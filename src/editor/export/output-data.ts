@@ -2,9 +2,10 @@ import { cleanFileName } from '../../bridge/file-names';
 import { displayTextProject } from '../../language/display-projection';
 import { type BatchSession, completeProduction, productionUpdate } from '../../model/batch-job';
 import type { EditorOutput, OutputOwner } from '../../model/editor-output';
-import { rememberExportMedia } from '../../model/export-media';
+import { exportIdOf, rememberExportMedia } from '../../model/export-media';
 import type { Project } from '../../model/project';
 import { editorOwnerKey, editorRenderKey } from '../../model/render-key';
+import type { OutputProject } from '../../model/video-hand-over';
 import { cutText } from '../../shared/text';
 
 /** The name of a project's file: its title as it is shown, with the ending of the format. */
@@ -39,6 +40,13 @@ export function newEditorOutput(
     saved: false,
   };
 }
+
+/** What goes along with a finished file: the project as it was recorded, and the way back to this record. */
+export const outputProject = ({ id, media, snapshot }: EditorOutput): OutputProject => ({
+  ...snapshot,
+  exportId: exportIdOf(media),
+  record: { tool: 'editor', id },
+});
 
 /**
  * The job with a saved export in it, and whether that is the clip's `current` output; undefined when the export isn't

@@ -1,7 +1,7 @@
 import type { DBSchema, IDBPCursorWithValue } from 'idb';
-import { createReceipts, recheckSaved, type SaveOutcome, type SaveSteps } from '../../bridge/receipts';
+import { createReceipts, recheckSaved, type SaveOutcome, type SaveSteps, savedMedia } from '../../bridge/receipts';
 import type { EditorOutput, OutputOwner } from '../../model/editor-output';
-import { exportIdOf } from '../../model/export-media';
+import { type ExportMediaRef, exportIdOf, type WriteFile } from '../../model/export-media';
 import type { Project } from '../../model/project';
 import { editorOwnerKey } from '../../model/render-key';
 import { onDeviceDatabase, transact } from '../../shared/database';
@@ -35,6 +35,8 @@ export async function storeEditorOutput(output: EditorOutput): Promise<void> {
 
 async function put(output: EditorOutput): Promise<void> {
   const database = await openOutputs();
+  // Saved again, it has another file.
+  exportIds.delete(output.id);
   await transact(
     database,
     ['outputs'],
@@ -86,26 +88,32 @@ export async function latestEditorOutput(owner: OutputOwner): Promise<EditorOutp
     .transaction('outputs')
     .store.index('ownerCreated')
     .openCursor(range, 'prev');
-  if (!newest) return undefined;
-  const output = await recheckSaved(newest.value);
+  return newest ? asOfNow(newest.value) : undefined;
+}
+
+async function asOfNow(stored: EditorOutput): Promise<EditorOutput> {
+  const output = await recheckSaved(stored);
   return { ...output, linked: output.saved && output.linked };
 }
 
 /** The ids of saved files by those of their outputs. A list of videos asks for each of them, and a record is large. */
 const exportIds = new Map<string, string>();
 
-/** The project behind a finished file that was saved under this id, as it was when the file was made. */
-export async function projectOfExport(id: string): Promise<Project | undefined> {
+/** The record behind a finished file that was saved under this id, if it was made from a project. */
+export async function outputOfExport(id: string): Promise<EditorOutput | undefined> {
   const database = await openOutputs();
   for (const key of await database.getAllKeys('outputs')) {
     if (exportIds.has(key) && exportIds.get(key) !== id) continue;
     const output = await database.get('outputs', key);
     const exportId = exportIdOf(output?.media);
     if (exportId) exportIds.set(key, exportId);
-    if (exportId === id && output?.owner.kind === 'project') return output.snapshot;
+    if (exportId === id && output?.owner.kind === 'project') return output;
   }
   return undefined;
 }
+
+/** The project behind a finished file that was saved under this id, as it was when the file was made. */
+export const projectOfExport = async (id: string): Promise<Project | undefined> => (await outputOfExport(id))?.snapshot;
 
 export type EditorSave = SaveOutcome<EditorOutput>;
 
@@ -132,4 +140,12 @@ export function saveEditorOutput({ link, ...steps }: EditorSaveSteps): Promise<E
       return linked;
     },
   });
+}
+
+/** Saves a stored output that has left its editor, and answers its file on the device; nothing when the record is gone. */
+export async function saveStoredOutput(id: string, blob: Blob, write: WriteFile): Promise<ExportMediaRef | undefined> {
+  const stored = await (await openOutputs()).get('outputs', id);
+  if (!stored) return undefined;
+  const output = { ...(await asOfNow(stored)), blob };
+  return savedMedia(await saveEditorOutput({ output, persist: storeEditorOutput, write }));
 }

@@ -1,8 +1,9 @@
-import { projectOfExport } from '../../editor/export/outputs';
+import { outputProject } from '../../editor/export/output-data';
+import { outputOfExport, projectOfExport } from '../../editor/export/outputs';
 import type { BatchSession } from '../../model/batch-job';
-import type { SavedVideo } from '../../model/export-media';
+import { exportIdOf, type SavedVideo } from '../../model/export-media';
 import type { Project } from '../../model/project';
-import type { OutputProject } from '../../model/video-hand-over';
+import { clipProject, type OutputProject } from '../../model/video-hand-over';
 import type { RoomHost } from '../../shared/room';
 import {
   type CompletedOriginalEntry,
@@ -43,10 +44,14 @@ export async function readOriginalFile(
 
 /** The clip, the ranking or the project whose headline and captions the upload texts are written from. */
 export async function workBehind(host: RoomHost, video: SavedVideo): Promise<OutputProject | undefined> {
-  const target = completedVideoEditTarget(video, await listBatches(host));
-  if (target) return target.clip;
-  const ranking = await host.neighbours.load('ranking');
-  return (await ranking.rankingUploadProject(video)) ?? projectOfExport(String(video.id));
+  const id = String(video.id);
+  const { batch, clip } = completedVideoEditTarget(video, await listBatches(host)) ?? {};
+  // The record of a clip is that of its current file.
+  if (batch && clip) return exportIdOf(clip.savedMedia) === id ? clipProject(batch.id, clip) : clip;
+  const ranking = await (await host.neighbours.load('ranking')).rankingUploadProject(video);
+  if (ranking) return ranking;
+  const output = await outputOfExport(id);
+  return output && outputProject(output);
 }
 
 /** The project that a video was imported as, or that it was made from. */

@@ -1,7 +1,8 @@
 import { saveOutput } from '../../bridge/output';
-import { createReceipts, recheckSaved, type SaveOutcome } from '../../bridge/receipts';
+import { createReceipts, recheckSaved, type SaveOutcome, savedMedia } from '../../bridge/receipts';
+import type { ExportMediaRef, WriteFile } from '../../model/export-media';
 import type { RankingOutput } from '../model/project-data';
-import { rankingRecordOutput } from '../store/ranking-store';
+import { rankingLoadOutput, rankingRecordOutput } from '../store/ranking-store';
 import { queueSave } from './autosave';
 import { whileLocked } from './lock';
 import { fail, isDisposed, type Studio } from './state';
@@ -13,12 +14,21 @@ const receipts = createReceipts<RankingOutput>({ unrecorded: '영상은 저장�
 export const { pending: pendingRankingSave, needsRecording: rankingSaveNeedsRecording } = receipts;
 
 /** Only the output's own record is written: a late save brings back neither an older draft nor its selection. */
-export function saveRankingOutput(output: RankingOutput): Promise<SaveOutcome<RankingOutput>> {
+export function saveRankingOutput(
+  output: RankingOutput,
+  write: WriteFile = saveOutput,
+): Promise<SaveOutcome<RankingOutput>> {
   return receipts.save({
     output,
     persist: rankingRecordOutput,
-    write: (file, name, options) => saveOutput(file, name, { ...options, titleOnly: true }),
+    write: (file, name, options) => write(file, name, { ...options, titleOnly: true }),
   });
+}
+
+/** Saves an output that has left the studio, and answers its file on the device; nothing when the record is gone. */
+export async function saveStoredRanking(id: string, blob: Blob, write: WriteFile): Promise<ExportMediaRef | undefined> {
+  const stored = await rankingLoadOutput(id);
+  return stored && savedMedia(await saveRankingOutput({ ...(await recheckSaved(stored)), blob }, write));
 }
 
 /** Shows how a save has ended, if the studio is still on its output. Answers the outcome then. */

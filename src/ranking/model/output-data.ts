@@ -7,7 +7,7 @@ import { rankingTimeline } from './timeline-data';
 // Where a finished ranking meets the saved videos and the upload step.
 
 /** The finished video where a project is expected, in its display language. */
-export function rankingOutputProject({ projectId, snapshot, media }: RankingOutput): RankingUploadProject {
+export function rankingOutputProject({ id, projectId, snapshot, media }: RankingOutput): RankingUploadProject {
   const shown = displayTextProject(snapshot);
   const { label } = rankCardSettings(shown);
   const subtitleCues = rankingTimeline(shown).map(({ kind, row, offset, duration }) => ({
@@ -19,6 +19,7 @@ export function rankingOutputProject({ projectId, snapshot, media }: RankingOutp
   return {
     id: `ranking:${projectId}`,
     ...(media && { exportId: media.id }),
+    record: { tool: 'ranking', id },
     title,
     headline: title,
     start: 0,

@@ -36,7 +36,10 @@ interface CopySubject {
 
 /** The title and description of one video for one target, and the write that may be running for them. */
 export class UploadCopyState {
-  readonly key: string;
+  /** The key under which the texts are stored. It changes once the video is saved. */
+  key: string;
+  /** The key of the fields, which stay the same while somebody types in them. */
+  readonly fields: string;
   readonly target: UploadCopyTarget;
   readonly source: UploadCopySource;
   copy: UploadCopy;
@@ -47,7 +50,7 @@ export class UploadCopyState {
   /** The status line. */
   message = '';
   #writing?: AbortController;
-  readonly #stored: DurableSetting<StoredCopy>;
+  #stored: DurableSetting<StoredCopy>;
   /** What the creator typed last for any video of the same project. */
   readonly #earlier?: DurableSetting<StoredCopy>;
   readonly #left = new AbortController();
@@ -55,9 +58,12 @@ export class UploadCopyState {
   #isUnwritten: boolean;
   /** The store has other texts than these, so that the next change stores both of them. */
   #differs = false;
+  readonly #repaint: () => void;
 
   constructor({ key, earlierKey, target, source }: CopySubject, repaint: () => void) {
     this.key = key;
+    this.fields = key;
+    this.#repaint = repaint;
     this.target = target;
     this.source = source;
     this.#stored = storedUploadCopy(key);
@@ -69,10 +75,7 @@ export class UploadCopyState {
     this.engine = engine;
     this.#isUnwritten = engine === '' || engine === 'legacy';
     if (typed?.engine) void this.#keep(this.copy);
-    this.#stored.follow(theirs => {
-      this.#follow(theirs);
-      repaint();
-    }, this.#left.signal);
+    this.#followStored();
   }
 
   get isWriting(): boolean {
@@ -151,10 +154,28 @@ export class UploadCopyState {
     this.#writing?.abort();
   }
 
+  /** Goes on under another key, with all that has been written. */
+  moveTo(key: string): void {
+    if (key === this.key) return;
+    this.key = key;
+    this.#stored = storedUploadCopy(key);
+    this.#followStored();
+    if (this.engine) void this.#keep(this.copy);
+  }
+
   /** Ends all that is under way for these texts. */
   leave(): void {
     this.cancelWriting();
     this.#left.abort();
+  }
+
+  #followStored(): void {
+    const stored = this.#stored;
+    stored.follow(theirs => {
+      if (stored !== this.#stored) return;
+      this.#follow(theirs);
+      this.#repaint();
+    }, this.#left.signal);
   }
 
   #follow({ title, description, engine }: StoredCopy): void {
@@ -179,15 +200,16 @@ export class UploadCopyState {
 
 let state: UploadCopyState | undefined;
 
+const keyOf = (video: string, { scope }: UploadCopyTarget) => `${video}:channel-v2:${scope}`;
+
 /** The state for the present video, channel and language. When one of them has changed, the old one's write ends. */
 export function currentUploadCopy(host: WorkflowHost): UploadCopyState {
   const target = uploadCopyTarget(workflowDraft(), loadSelectableYoutubeChannels());
-  const keyOf = (video: string) => `${video}:channel-v2:${target.scope}`;
-  const key = keyOf(videoKey());
+  const key = keyOf(videoKey(), target);
   if (state?.key === key) return state;
   dropUploadCopy();
   const { projectId } = workflowOutput() ?? workflowDraft();
-  const earlierKey = projectId ? keyOf(`project:${projectId}`) : undefined;
+  const earlierKey = projectId ? keyOf(`project:${projectId}`, target) : undefined;
   state = new UploadCopyState({ key, earlierKey, target, source: copySource(host) }, host.render);
   return state;
 }
@@ -199,6 +221,11 @@ export const hasVideo = (host: WorkflowHost) =>
 export function dropUploadCopy(): void {
   state?.leave();
   state = undefined;
+}
+
+/** Keeps the texts that are shown with the present video, which has become another file of the library. */
+export function keepUploadCopy(): void {
+  state?.moveTo(keyOf(videoKey(), state.target));
 }
 
 function videoKey(): string {

@@ -70,12 +70,12 @@ function panelContent(state: UploadCopyState): Markup {
 }
 
 /** The key makes the field another one for another video, so that no text of the old one stays in it. */
-function textBlock({ key, copy, target }: UploadCopyState, field: keyof UploadCopy, name: string): Markup {
+function textBlock({ fields, copy, target }: UploadCopyState, field: keyof UploadCopy, name: string): Markup {
   const text = copy[field];
   const id = copyFieldId(field);
   const attributes = html`id="${id}" lang="${target.language}" maxlength="${COPY_LIMITS[field]}" autocomplete="off"`;
   return html`
-    <div class="field" data-copy-key="${key}">
+    <div class="field" data-copy-key="${fields}">
       <div class="spread flow-line"><label for="${id}">${name}</label><span>${text.length}/${COPY_LIMITS[field]}</span></div>
       ${field === 'title' ? html`<input ${attributes} value="${text}">` : html`<textarea ${attributes} rows="6">${textareaValue(text)}</textarea>`}
     </div>

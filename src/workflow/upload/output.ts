@@ -48,6 +48,7 @@ export async function takeOutput(blob: Blob, name: string, project: OutputProjec
     createdAt: Date.now(),
     uploadSource: uploadCopySource(project, name),
     exportId: project.exportId,
+    record: project.record,
     duration: estimateProjectDuration(project) || undefined,
   };
   setOutput(taken);

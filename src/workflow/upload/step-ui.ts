@@ -12,26 +12,28 @@ import { outputPreview } from '../core/previews';
 import type { WorkflowHost } from '../core/workflow-host';
 import { uploadCopyPanel } from './copy-ui';
 import { savedName, workflowOutput } from './output';
+import { saveCurrentOutput } from './save';
 
 // The download step: the finished video, its texts, and the two ways to save it.
 
 export function uploadRows(host: WorkflowHost): Rows {
-  async function save(way: 'saveOutput' | 'saveOutputToFolder'): Promise<void> {
+  async function copyToFolder(): Promise<string> {
     const output = workflowOutput();
-    const saves = await import('../../bridge/output');
-    if (!output) return;
-    // A file that is saved again keeps one copy.
-    const { id: requestId, exportId } = output;
-    const message = await saves[way](output.blob, savedName(output), { requestId, exportId });
+    const { saveOutputToFolder } = await import('../../bridge/output');
+    return output ? saveOutputToFolder(output.blob, savedName(output)) : '';
+  }
+  /** A save that the creator has called off has nothing to tell. */
+  async function tell(save: Promise<string>): Promise<void> {
+    const message = await save;
     if (message) host.toast(message);
   }
-  const onSave = (action: string, way: Parameters<typeof save>[0], failure?: string) =>
-    onAction(action, button => whileBusy(button, { toast: host.toast, failure }, () => outlastDoubleTap(save(way))));
+  const onSave = (action: string, save: () => Promise<string>, failure?: string) =>
+    onAction(action, button => whileBusy(button, { toast: host.toast, failure }, () => outlastDoubleTap(tell(save()))));
   return {
     clicks: [
       onAction('workflow-watch-output', () => watchOutput(host)),
-      onSave('workflow-save-output', 'saveOutput'),
-      onSave('workflow-save-folder', 'saveOutputToFolder', '폴더에 저장하지 못했어요.'),
+      onSave('workflow-save-output', () => saveCurrentOutput(host)),
+      onSave('workflow-save-folder', copyToFolder, '폴더에 저장하지 못했어요.'),
     ],
   };
 }

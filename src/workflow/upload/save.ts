@@ -1,0 +1,49 @@
+import { storeWorkflowOutput } from '../../bridge/workflow-store';
+import type { ExportMediaRef, SavedOutput, WriteFile } from '../../model/export-media';
+import type { WorkflowOutput } from '../../model/workflow';
+import type { WorkflowHost } from '../core/workflow-host';
+import { keepUploadCopy } from './copy-state';
+import { savedName, workflowOutput } from './output';
+
+/**
+ * Saves the current video to the device, and answers what to tell of that; nothing without a video. The tool that made it
+ * has it as saved then, and its texts stand under its file.
+ */
+export async function saveCurrentOutput(host: WorkflowHost): Promise<string> {
+  const output = workflowOutput();
+  const { saveOutput } = await import('../../bridge/output');
+  if (!output) return '';
+  let saved: SavedOutput | undefined;
+  const write: WriteFile = async (...file) => {
+    saved = await saveOutput(...file);
+    return saved;
+  };
+  const recorded = await saveForMaker(host, output, write);
+  const exportId = recorded?.id ?? output.exportId;
+  // A save after another one has a new request: that of a file that was deleted since has been answered.
+  const requestId = exportId ? `${output.id}-${exportId}` : output.id;
+  saved ??= await saveOutput(output.blob, savedName(output), { details: true, requestId, exportId });
+  if (saved.media) await rememberFile(output, saved.media);
+  return saved.message;
+}
+
+/** Has the tool save the video that made it, and answers the file. Without its record nothing happens. */
+async function saveForMaker(
+  host: WorkflowHost,
+  { record, blob }: WorkflowOutput,
+  write: WriteFile,
+): Promise<ExportMediaRef | undefined> {
+  if (record?.tool === 'batch') return (await host.neighbours.load('batch')).saveStoredClip(record, write);
+  if (record?.tool === 'ranking') {
+    return (await host.neighbours.load('ranking')).saveStoredRanking(record.id, blob, write);
+  }
+  return record && (await import('../../editor/export/outputs')).saveStoredOutput(record.id, blob, write);
+}
+
+async function rememberFile(output: WorkflowOutput, { id }: ExportMediaRef): Promise<void> {
+  if (output.exportId === id) return;
+  output.exportId = id;
+  if (output !== workflowOutput()) return;
+  keepUploadCopy();
+  await storeWorkflowOutput(output.blob, output.name, output.projectId, output).catch(() => undefined);
+}
