@@ -129,10 +129,10 @@ function piecesOf(card: Recommendation, project: Project, kind: RecommendKind): 
 }
 
 function headlineOf(card: Recommendation, project: RecommendationProject, place: Place): string | undefined {
-  const { headline, defaultHeadline, _globalHeadlineEdited } = project;
-  if (card.headlineEdited) return card.headline;
-  if (place.isOnly && _globalHeadlineEdited && headline?.trim()) return headline;
+  const { defaultHeadline, _globalHeadlineEdited } = project;
   const { isOnly, isFirst, projectHeadline } = place;
+  if (card.headlineEdited) return card.headline;
+  if (isOnly && _globalHeadlineEdited && projectHeadline?.trim()) return projectHeadline;
   const isOwn = isOnly && isFirst && projectHeadline && projectHeadline !== defaultHeadline;
   return card.headline && !isOwn ? card.headline : projectHeadline;
 }

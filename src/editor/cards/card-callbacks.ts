@@ -11,7 +11,7 @@ import { changedInPlace, repaint } from '../core/changed';
 import type { EditorState } from '../core/state';
 import { trimStep } from '../core/trim-step';
 import { isCollectedCard, leaveCollectedRange } from './apply-card';
-import { cardClip, takeCommentary, takeHeadline } from './card-clip';
+import { cardClip, hasOwnHeadline, takeCommentary, takeHeadline } from './card-clip';
 import { ensureWaveRecCopy } from './card-copy';
 import {
   chooseCard,
@@ -52,6 +52,7 @@ export function cardCallbacks(editor: EditorState): Required<RecommendationCallb
       // The clip stays where it is, so a previewed card stays its card.
       setTicks(editor, checked, editor.previewedCard);
       joinTickedCards(editor);
+      if (!checked.length) takeOwnTexts(editor);
       changedInPlace(editor, 'range');
     },
     onToggleExpandRecommendation(expanded) {
@@ -127,6 +128,20 @@ function tick(editor: EditorState, checked: number[], isTicked: boolean): void {
   }
   joinTickedCards(editor);
   changedInPlace(editor, 'range');
+}
+
+/**
+ * Gives the clip the texts of the card that it was made from, where it has those of another: one that is played while
+ * several are ticked leaves them as they are.
+ */
+function takeOwnTexts(editor: EditorState): void {
+  const { p, waveRecommendations: cards, manualSelections } = editor;
+  const card = clipCard(editor);
+  if (!card || manualSelections.length) return;
+  if (card.headlineEdited || !hasOwnHeadline(p, cards)) takeHeadline(p, card, cards);
+  const { reinterpretationNote: note } = p;
+  const isOthers = note && cards.some(other => other !== card && other.reinterpretationNote === note);
+  if (card.reinterpretationEdited || isOthers) takeCommentary(p, card);
 }
 
 // Playing

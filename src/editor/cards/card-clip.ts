@@ -19,9 +19,9 @@ export function cardClip(card: Recommendation): ClipRange {
  */
 export function takeHeadline(clip: Titled, card: Recommendation, cards: readonly Recommendation[]): void {
   const { headline, headlineEdited } = card;
-  if (clip._globalHeadlineEdited && !(headline && headlineEdited)) return;
-  if (headline) clip.headline = headline;
-  else clip.headline = headlineFor([card], cards, clip.headline);
+  const own = headlineFor([card], cards, clip.headline);
+  if (clip._globalHeadlineEdited && own === clip.headline && !(headline && headlineEdited)) return;
+  clip.headline = headline || own;
   // From now on the headline is the card's, and stays behind with it.
   if (clip._globalHeadlineEdited) clip._globalHeadlineEdited = undefined;
 }

@@ -24,13 +24,17 @@ export function tickedCards({ selectedWaveRecs, waveRecommendations }: EditorSta
   return selectedWaveRecs.filter(index => waveRecommendations[index]);
 }
 
-/** The card whose texts are those of the clip: the previewed one, else the ticked or the first. −1 with several ticks. */
+/**
+ * The card whose texts are those of the clip: the previewed one, else the ticked one, else the one that the clip was made
+ * from, or the first. −1 with several ticks.
+ */
 export function loneCard(editor: EditorState): number {
-  const [first = 0, second] = tickedCards(editor);
+  const [ticked, second] = tickedCards(editor);
   if (second !== undefined) return -1;
   const { previewedCard, waveRecommendations } = editor;
-  const previewed = previewedCard ? waveRecommendations.indexOf(previewedCard) : -1;
-  return previewed < 0 ? first : previewed;
+  const card = previewedCard ?? (ticked === undefined ? clipCard(editor) : undefined);
+  const place = card ? waveRecommendations.indexOf(card) : -1;
+  return place < 0 ? (ticked ?? 0) : place;
 }
 
 /** The place of the only ticked card while the clip is another part of the source; −1 where nobody could mix them up. */

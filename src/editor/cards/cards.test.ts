@@ -381,6 +381,39 @@ test('a headline that is typed on a previewed card reaches the clip, also after 
   expect(editor.p).toMatchObject({ start: 100, headline: '직접 쓴 제목' });
 });
 
+test.each([{}, { headlineEdited: true, reinterpretationEdited: true }])(
+  'a card that is played while all are ticked has its own texts once none is (those of the first: %j)',
+  typed => {
+    const [first, second] = [card(30, 50, typed), card(100, 110)];
+    const editor = openCards({ waveRecommendations: [first, second] });
+    const callbacks = cardCallbacks(editor);
+    callbacks.onToggleRecommendation(0, true, [0]);
+    callbacks.onSelectAllRecommendations(true, [0, 1]);
+    callbacks.onPreviewRecommendation(1, second, [0, 1]);
+    expect(editor.p).toMatchObject({ start: 100, headline: '제목 30' });
+    callbacks.onSelectAllRecommendations(false, []);
+    expect(editor.p).toMatchObject({ start: 100, headline: '제목 100', reinterpretationEdited: false });
+    expect(editor.p.reinterpretationNote).toContain('다른 구간');
+
+    // What was written for the clip itself is nobody else's.
+    Object.assign(editor.p, { headline: '내 제목', reinterpretationNote: '내 해설', reinterpretationEdited: true });
+    callbacks.onSelectAllRecommendations(true, [0, 1]);
+    callbacks.onSelectAllRecommendations(false, []);
+    expect(editor.p).toMatchObject({ headline: '내 제목', reinterpretationNote: '내 해설' });
+  },
+);
+
+test('the texts of a card still reach the clip after its tick is gone', () => {
+  const editor = openCards();
+  const { onToggleRecommendation: tick, onUpdateRecCopy } = cardCallbacks(editor);
+  tick(0, true, [0]);
+  tick(1, true, [0, 1]);
+  tick(0, false, [1]);
+  tick(1, false, []);
+  onUpdateRecCopy(1, { headline: '직접 쓴 제목', headlineEdited: true });
+  expect(editor.p).toMatchObject({ start: 100, headline: '직접 쓴 제목' });
+});
+
 test('a headline that was typed for the clip gives way only to one that was typed for a card', () => {
   const cards = [card(30, 50), card(100, 110)];
   const editor = openCards({ waveRecommendations: cards }, { headline: '직접 쓴 제목', _globalHeadlineEdited: true });
