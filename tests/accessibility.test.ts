@@ -37,7 +37,8 @@ test.each([
   const checkTabs = async (screen: string, tabs: Locator) => {
     for (const tab of await tabs.all()) {
       const name = await tab.innerText();
-      await tab.click();
+      // Tabs that scroll by come to lie where the last one was, and a click this soon would be taken for its second tap.
+      await tab.press('Enter');
       await check(`${screen} ${name}`);
     }
   };

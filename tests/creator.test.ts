@@ -43,6 +43,20 @@ test('a half-written post keeps its day and its texts on other pages and over a 
   expect(await page.inputValue(TITLE)).toBe('');
 });
 
+test('a double tap that archives a post leaves the one that moves up beneath the finger', async () => {
+  const page = await openStudio(await newVisitor(), '#creator');
+  const posts = page.locator('#creator-day-box article');
+  for (const [index, title] of ['첫째', '둘째'].entries()) {
+    await addPost(page, title);
+    await expect.poll(() => posts.count()).toBe(index + 1);
+  }
+  await page.locator('[data-archive-post]').first().dblclick();
+  await expect.poll(() => posts.count()).toBe(1);
+  await page.reload();
+  await page.waitForSelector(TITLE);
+  expect(await posts.count()).toBe(1);
+});
+
 test('the way back leads through the tabs, and the shortcut to the calendar', async () => {
   const page = await openStudio(await newVisitor());
   await page.click('#main [data-action="creator"]');

@@ -70,7 +70,8 @@ test('a step back reopens the editor, also when that stood over the script page 
   const page = await scriptOfSample();
   await page.click('#app-nav-back');
   await page.waitForSelector('#editor[open] [data-panel="caption"]');
-  await page.click('#editor [data-edit="close"]');
+  // It lies where the step back was, and a click this soon would be taken for its second tap.
+  await page.press('#editor [data-edit="close"]', 'Enter');
 
   await page.evaluate(() => location.assign('#script'));
   await page.waitForSelector(DOCUMENT);

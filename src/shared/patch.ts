@@ -127,7 +127,7 @@ const indexOfClass = (elements: Element[], like: Element) =>
 function groupByIdentity(elements: Element[]): Map<string, Element[]> {
   const groups = new Map<string, Element[]>();
   for (const element of elements) {
-    const key = identity(element);
+    const key = identityOf(element);
     const group = groups.get(key);
     if (group) group.push(element);
     else groups.set(key, [element]);
@@ -135,7 +135,8 @@ function groupByIdentity(elements: Element[]): Map<string, Element[]> {
   return groups;
 }
 
-function identity(element: Element): string {
+/** What makes an element the same one after it has been painted anew. */
+export function identityOf(element: Element): string {
   let key = element.tagName;
   for (const name of element.getAttributeNames()) {
     const names = name === 'id' || name.startsWith('data-');

@@ -18,6 +18,7 @@ import { neighbours } from './frame/neighbours';
 import { networkStatus } from './frame/network-status';
 import { startRooms } from './frame/room-loader';
 import { installThumbnails, routeInLocation, showPage } from './frame/routes';
+import { dropSecondTaps } from './frame/second-taps';
 import { installSheet } from './frame/sheet';
 import { type InstallOffer, state } from './frame/state';
 import { toast } from './frame/toast';
@@ -37,6 +38,7 @@ declare global {
 // What the first render reads stands before it; what can wait comes after.
 state.appLocale = readAppLocale();
 explainMissingParts();
+dropSecondTaps();
 stampDialogs();
 installFocusKeeper();
 state.projects = storedProjects() ?? [];
