@@ -268,6 +268,25 @@ test('a deleted line takes its sound along, and both come back', () => {
   expect(texts).toEqual([...lines.slice(0, 3).map(({ text }) => text), '새 대사 입력']);
 });
 
+test('a deleted line stays out of a card that has grown to a minute without it', () => {
+  const cuts = [
+    { start: 100, end: 105 },
+    { start: 112, end: 165 },
+  ];
+  const { project, toasts } = mount({
+    start: 100,
+    end: 165,
+    cuts,
+    cues: lines,
+    recommendations: [{ ...card(100, 165), cuts, _cuesEdited: true }],
+    expandedRecommendations: [0],
+  });
+  press('rec-restore-cut="0:0"');
+  expect(toasts).toEqual(['한 쇼츠 구간은 시작부터 끝까지 최대 60초까지 늘릴 수 있어요.']);
+  expect(project.cuts).toEqual(cuts);
+  expect(find('[data-rec-restore-cut="0:0"]')).toBeTruthy();
+});
+
 test('going to a line makes none of them the creator’s', () => {
   const onUpdateRecCues = vi.fn();
   const recommendations = [card(100, 120)];

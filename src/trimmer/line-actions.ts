@@ -1,7 +1,7 @@
 import type { KeptSegment, TimeSpan } from '../model/ranges';
 import type { Recommendation, RecommendationCue } from '../model/recommendation';
 import { cueSummary } from '../recommend/recommendation-data';
-import { keptSeconds, keptSpan, linesHeard, totalSeconds } from '../timeline/kept-time';
+import { keptSeconds, keptSegments, keptSpan, linesHeard, totalSeconds } from '../timeline/kept-time';
 import { normalizeBoundedCuts } from '../timeline/tidy-cuts';
 import { clamp, LONGEST_SECONDS, tenth, tenthAbove, tenthBelow } from '../timeline/times';
 import { cutOutTrimRange, removedTrimRanges, restoreCutOutRange, trimTime } from '../timeline/trim-range';
@@ -220,6 +220,10 @@ export function restorePart(t: Trimmer, place: Place): void {
   const part = removedTrimRanges(duration, card.cuts, card)[place.line];
   if (!part) return;
   const result = restoreCutOutRange(part, duration, card.cuts);
+  if (!isShortEnough(keptSegments(result))) {
+    t.options.toast(TOO_LONG);
+    return;
+  }
   const cuts = normalizeBoundedCuts(result.cuts ?? [{ start: result.start, end: result.end }], card);
   t.extendPlayFrom = undefined;
   edit(t, () => {
@@ -242,6 +246,8 @@ export function syncRecCuesWithCuts(t: Trimmer, cuts: KeptSegment[] | undefined,
 }
 
 const TOO_LONG = `한 쇼츠 구간은 시작부터 끝까지 최대 ${LONGEST_SECONDS}초까지 늘릴 수 있어요.`;
+
+const isShortEnough = (cuts: readonly KeptSegment[]) => totalSeconds(cuts) <= LONGEST_SECONDS + 0.001;
 
 /** Adds what is said just before or after a card. Where that makes it too long, the opposite edge gives way. */
 export function extendCard(t: Trimmer, place: Place, side: Side): void {
@@ -283,10 +289,10 @@ function extendedSegments(t: Trimmer, card: Recommendation, offer: AdjacentCue, 
   const base = baseSegments(t, card);
   const span = addedSpan(keptSpan({ ...card, cuts: base }), offer, side, duration);
   const { start, end, cuts = [{ start, end }] } = restoreCutOutRange(span, duration, base);
-  if (totalSeconds(cuts) <= LONGEST_SECONDS + 0.001) return { start, end, cuts, trimmed: 0 };
+  if (isShortEnough(cuts)) return { start, end, cuts, trimmed: 0 };
   if (offer.end - offer.start > 30) return undefined;
   const fitted = trimOppositeEdgeForLimit(cuts, side);
-  return fitted.cuts.length && totalSeconds(fitted.cuts) <= LONGEST_SECONDS + 0.001 ? fitted : undefined;
+  return fitted.cuts.length && isShortEnough(fitted.cuts) ? fitted : undefined;
 }
 
 function addNeighbour(

@@ -18,6 +18,7 @@ test.each<[string, Partial<Editable>, Partial<EditorState>]>([
   ['영상이 준비될 때까지 잠시 기다려주세요.', {}, { exporting: true }],
   ['한글 자막 번역이 끝난 뒤 영상을 만들어주세요.', {}, { subtitleTranslating: true }],
   ['내보낼 영상 구간을 다시 선택해주세요.', { cuts: [{ start: 20, end: 30 }] }, {}],
+  ['영상 길이가 63.8초예요. 최대 60초까지 만들 수 있으니 구간을 줄여주세요.', { end: 63.8 }, {}],
 ])('a refused export changes nothing: %s', async (sentence, project, state) => {
   const editor = editorWith(project, state);
   await editor.exportVideo();
