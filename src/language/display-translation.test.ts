@@ -70,9 +70,14 @@ test('a change in place shows in the very next frame', async () => {
   const short = await translateDisplayText(talk(), 'ko', translator());
   expect(captionAt(short, 38.5)).toBe('번역 39');
 
+  // What is hidden would show with the translation of the other half of its sentence.
   change(short, 38, { hidden: true });
-  expect([38.5, 39.5].map(time => captionAt(short, time))).toEqual(['', '번역 39']);
+  expect([38.5, 39.5].map(time => captionAt(short, time))).toEqual(['', 'line 39.']);
+  const { asked, translate } = translator();
+  expect(captionAt(await translateDisplayText(short, 'ko', { translate }), 39.5)).toBe('번역 39');
+  expect(asked).toEqual(['and the last', 'line 39.']);
   change(short, 38, { hidden: false });
+  expect(captionAt(short, 38.5)).toBe('번역 39');
 
   // The sentence of the last two cues now crosses a cut, so its translation stands for no sentence any more.
   short.cuts = [
@@ -85,6 +90,39 @@ test('a change in place shows in the very next frame', async () => {
 
   change(short, 0, { end: 0.9 });
   expect(captionAt(short, 38.5)).toBe('and the last');
+});
+
+test('what the creator corrected in a translation stays as long as its original line does', async () => {
+  const { translate } = translator();
+  const inJapanese: Translate = async cues => cues.map(() => '機械の翻訳です。');
+  let short = await translateDisplayText(talk(), 'ko', { translate });
+  const correct = (index: number, text: string) => {
+    const stored = short.displayTranslation;
+    const path = `subtitleCues.${index}.text`;
+    Object.assign(stored?.texts ?? {}, { [path]: text });
+    Object.assign(stored ?? {}, { manualEditedPaths: [...(stored?.manualEditedPaths ?? []), path] });
+  };
+  correct(7, '일곱째 줄');
+  correct(3, '셋째 줄');
+  const corrected = structuredClone(short);
+  const shown = () => [3.5, 4.5, 7.5].map(time => captionAt(short, time));
+
+  short = await quickTranslateProject(short, 'original');
+  expect(shown()).toEqual(['line 3.', 'line 4.', 'line 7.']);
+  short = await quickTranslateProject(short, 'ko', { translate });
+  // A file that was made of it before is still the short as it is.
+  expect(short).toEqual(corrected);
+
+  change(short, 3, { text: 'line 300.' });
+  short = await quickTranslateProject(short, 'ko', { translate });
+  expect(shown()).toEqual(['번역 300', '번역 4', '일곱째 줄']);
+
+  short = await quickTranslateProject(short, 'ja', { translate: inJapanese });
+  correct(7, '七行目です。');
+  short = await quickTranslateProject(short, 'ko', { translate });
+  expect(shown()).toEqual(['번역 300', '번역 4', '일곱째 줄']);
+  short = await quickTranslateProject(short, 'ja', { translate: inJapanese });
+  expect(shown()).toEqual(['機械の翻訳です。', '機械の翻訳です。', '七行目です。']);
 });
 
 test('a short without a visible subtitle never falls back on the fixed caption', async () => {

@@ -3,7 +3,9 @@ import type {
   OutputLanguage,
   TimedText,
   Translate,
+  TranslatedTexts,
   TranslateOptions,
+  TranslationCorrections,
   TranslationTarget,
 } from '../model/translation';
 import { isAbort, throwIfAborted } from '../shared/abort';
@@ -34,7 +36,7 @@ const STOPPED = '번역을 중지했어요.';
 
 /**
  * A copy with a new translation; the project itself when it has one that fits. Texts that didn't change keep the
- * translation they have. `outputLanguage` stays as it is. `force`: translate everything anew.
+ * translation they have. `outputLanguage` stays as it is. `force`: translate anew what the creator hasn't corrected.
  */
 export async function translateDisplayText<Shown extends Translatable>(
   project: Shown,
@@ -44,7 +46,7 @@ export async function translateDisplayText<Shown extends Translatable>(
   throwIfAborted(options.signal, STOPPED);
   if (!isOutputLanguage(target)) throw new Error('표시 언어를 선택해주세요.');
   const stored = project.displayTranslation;
-  if (target === 'original') return { ...project, displayTranslation: { ...stored, target } };
+  if (target === 'original') return { ...project, displayTranslation: switchedOff(stored) };
 
   const cueMode = hasSentences(project) ? 'sentences-v2' : undefined;
   const entries = displayTextEntries(project, { groupCues: cueMode !== undefined, cueMode });
@@ -55,10 +57,37 @@ export async function translateDisplayText<Shown extends Translatable>(
   }
   if (!force && stored?.target === target && hasDisplayTranslation(project)) return project;
 
-  const earlier = force ? new Map<string, string>() : earlierTranslations(stored, target);
+  const { [target]: corrected = {}, ...corrections } = correctionsIn(stored);
+  const earlier = new Map([...(force ? [] : earlierTranslations(stored, target)), ...Object.entries(corrected)]);
   const translations = await translated(entries, target, earlier, options);
   const texts = Object.fromEntries(entries.map(({ path }, index) => [path, translations[index] ?? '']));
-  return { ...project, displayTranslation: { version: 1, target, sourceKey, ...(cueMode && { cueMode }), texts } };
+  const manualEditedPaths = Object.entries(corrected).flatMap(([source, text]) =>
+    entries.filter(({ path, text: own }) => own.trim() === source && texts[path] === text).map(({ path }) => path),
+  );
+  const displayTranslation: DisplayTranslation = {
+    ...{ version: 1, target, sourceKey, ...(cueMode && { cueMode }), texts },
+    ...(manualEditedPaths.length && { manualEditedPaths }),
+    ...(Object.keys(corrections).length && { corrections }),
+  };
+  return { ...project, displayTranslation };
+}
+
+/** A translation that is not shown. What the creator has corrected in it is there again with its language. */
+export function switchedOff(stored: DisplayTranslation | undefined): DisplayTranslation {
+  const corrections = correctionsIn(stored);
+  return { ...stored, target: 'original', ...(Object.keys(corrections).length && { corrections }) };
+}
+
+/** All that the creator has corrected, also in the language that is shown. */
+function correctionsIn(stored: DisplayTranslation | undefined): TranslationCorrections {
+  if (!isTranslated(stored) || !stored.manualEditedPaths?.length) return stored?.corrections ?? {};
+  const { target, manualEditedPaths, texts, corrections } = stored;
+  const sources = new Map(translatedSentences(stored).map(({ path, text }) => [path, text]));
+  const own = manualEditedPaths.flatMap(path => {
+    const [source, text] = [sources.get(path), texts[path]];
+    return source && text ? [[source, text]] : [];
+  });
+  return { ...corrections, [target]: Object.fromEntries(own) };
 }
 
 /** Whether there are cues to join into sentences; a single cue is a sentence of its own. */
@@ -120,15 +149,19 @@ async function withWarnings(
 }
 
 /** What a stored translation says, by the texts that it was made from. */
-function earlierTranslations(stored: DisplayTranslation | undefined, target: TranslationTarget): Map<string, string> {
-  if (!isTranslated(stored) || stored.target !== target) return new Map();
-  const { texts, sourceKey } = stored;
-  const sources: { path: string; text: string }[] = [];
+function earlierTranslations(stored: DisplayTranslation | undefined, target: TranslationTarget): [string, string][] {
+  if (!isTranslated(stored) || stored.target !== target) return [];
+  return translatedSentences(stored).map(({ path, text }) => [text, stored.texts[path] ?? '']);
+}
+
+/** The texts that a translation was made from, with the paths of their translations. */
+function translatedSentences({ texts, sourceKey }: TranslatedTexts): { path: string; text: string }[] {
+  const sentences: { path: string; text: string }[] = [];
   for (const { path, text } of translatedSources(sourceKey)) {
-    const sentence = sources.at(-1);
+    const sentence = sentences.at(-1);
     // A cue without a translation of its own goes on with the sentence before it.
     if (sentence && texts[path] === undefined) sentence.text += ` ${text.trim()}`;
-    else sources.push({ path, text: text.trim() });
+    else sentences.push({ path, text: text.trim() });
   }
-  return new Map(sources.map(({ path, text }) => [text, texts[path] ?? '']));
+  return sentences;
 }

@@ -116,10 +116,13 @@ test('a page never ends inside a Japanese word or before its particle', () => {
   expect(pages[1]).toMatch(/^[\p{Script=Han}\p{Script=Katakana}]/u);
 });
 
-test('nothing stands where a cue is hidden', () => {
-  const cues = [cue(0, 2), cue(2, 4, 'in between', true), cue(4.2, 6), cue(6, 7, 'and last', true)];
-  expect(pagesOf(cues, '한 문장').map(([start, end]) => [start, end])).toEqual([
-    [0, 2],
-    [4.2, 6],
+test('what is hidden is a sentence of its own, and has no page', () => {
+  const cues = [cue(0, 2), cue(2, 4, 'in between', true), cue(4.2, 6), cue(6, 7)];
+  const groups = translationCueGroups(cues);
+  const texts = Object.fromEntries(groups.map(({ first }) => [cuePath(first), `번역 ${first}`]));
+  const pages = translatedDisplayCues(cues, groups, texts).map(({ start, end, text }) => [start, end, text]);
+  expect(pages).toEqual([
+    [0, 2, '번역 0'],
+    [4.2, 7, '번역 2'],
   ]);
 });

@@ -1,4 +1,4 @@
-import type { KeptSegment, TimeSpan } from '../model/ranges';
+import type { KeptSegment } from '../model/ranges';
 import { isTypedCue, type SubtitleCue } from '../model/transcript';
 import type { CueMode, TranslatedCue } from '../model/translation';
 import { hangul, hangulSyllable, japaneseScript } from '../shared/script-classes';
@@ -45,7 +45,7 @@ export function translationCueGroups(cues: SubtitleCue[], options: CueGroupOptio
   const groups: TranslationCueGroup[] = [];
   let open: TranslationCueGroup | undefined;
 
-  cues.forEach(({ start, end, text: untrimmed, source }, index) => {
+  cues.forEach(({ start, end, text: untrimmed, source, hidden }, index) => {
     const text = untrimmed.trim();
     if (end <= from || start >= until || !text) {
       open = undefined;
@@ -54,6 +54,8 @@ export function translationCueGroups(cues: SubtitleCue[], options: CueGroupOptio
     const continues =
       open &&
       source === cues[open.last]?.source &&
+      // What is hidden would show with the translation of the rest.
+      Boolean(hidden) === Boolean(cues[open.last]?.hidden) &&
       start - open.end <= 1 &&
       open.end - start <= 0.05 &&
       end - open.start <= maxSeconds &&
@@ -77,7 +79,7 @@ function liesBetween(edges: number[], end: number, start: number): boolean {
   return edges.some(edge => edge >= end - 0.02 && edge <= start + 0.02);
 }
 
-/** Pages of the translated sentences, on the edges of the cues. Nothing stands where a cue is hidden. */
+/** Pages of the translated sentences, on the edges of the cues. A hidden sentence has none. */
 export function translatedDisplayCues(
   cues: SubtitleCue[],
   groups: TranslationCueGroup[],
@@ -103,32 +105,22 @@ export function translatedDisplayCues(
 
 /** A page over the cues that it covers; what the creator typed is marked as such. */
 function pageCues(text: string, covered: SubtitleCue[]): TranslatedCue[] {
-  const isTyped = covered.some(isTypedCue);
-  return shownSpans(covered).map(span => ({
-    ...span,
+  const [first, last] = [covered[0], covered.at(-1)];
+  if (!first || !last || first.hidden) return [];
+  const page: TranslatedCue = {
+    start: first.start,
+    end: last.end,
     text,
     timing: 'translated-cue',
     translatedTiming: 'source-cue-estimate',
-    ...(isTyped && { correctionSource: 'manual-srt' }),
-  }));
+  };
+  return [covered.some(isTypedCue) ? { ...page, correctionSource: 'manual-srt' } : page];
 }
 
 /** The cue, of those from `first` to `last`, that ends nearest to a moment. */
 function nearestEnd(cues: SubtitleCue[], first: number, last: number, aim: number): number {
   const distances = cues.slice(first, last + 1).map(({ end }) => Math.abs(end - aim));
   return first + distances.indexOf(Math.min(...distances));
-}
-
-/** The spans in which the cues show: from the first to the last, without those that are hidden. */
-function shownSpans(cues: SubtitleCue[]): TimeSpan[] {
-  const spans: TimeSpan[] = [];
-  cues.forEach(({ start, end, hidden }, index) => {
-    if (hidden) return;
-    const span = spans.at(-1);
-    if (span && !cues[index - 1]?.hidden) span.end = end;
-    else spans.push({ start, end });
-  });
-  return spans;
 }
 
 /** Letters that a viewer reads at one go. */

@@ -26,7 +26,12 @@ export interface TranslatedTexts {
   bilingual?: boolean;
   /** Paths of the texts that the creator corrected. */
   manualEditedPaths?: string[];
+  /** What the creator corrected in other languages than this one. */
+  corrections?: TranslationCorrections;
 }
+
+/** Translations that the creator wrote, by language and by the text that they stand for. */
+export type TranslationCorrections = Partial<Record<TranslationTarget, Record<string, string>>>;
 
 /** The translation kept inside a project. With the target "original" it is switched off, and the rest stays as it was. */
 export type DisplayTranslation = TranslatedTexts | (Partial<Omit<TranslatedTexts, 'target'>> & { target: 'original' });

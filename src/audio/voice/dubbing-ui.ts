@@ -1,4 +1,4 @@
-import { translateDisplayText } from '../../language/display-translation';
+import { switchedOff, translateDisplayText } from '../../language/display-translation';
 import { isTranslationTarget } from '../../language/language-policy';
 import type { Project } from '../../model/project';
 import type { DubbingAsset, DubbingGenerator } from '../../model/sound';
@@ -285,6 +285,6 @@ async function projectToDub(
     // What the commentary is written in says nothing about a source that goes on speaking.
     aiLanguage: keepsOriginalSpeech(project) ? source.aiLanguage : language,
     // A translation that is still on would have to fit the texts, though nobody sees it.
-    displayTranslation: displayTranslation && { ...displayTranslation, target: 'original' },
+    displayTranslation: displayTranslation && switchedOff(displayTranslation),
   };
 }

@@ -1,5 +1,5 @@
 import { assertDisplayTranslation, hasDisplayTranslation } from '../../language/display-projection';
-import { translateDisplayText } from '../../language/display-translation';
+import { switchedOff, translateDisplayText } from '../../language/display-translation';
 import type { TranslationTarget } from '../../model/translation';
 import { messageOf } from '../../shared/text';
 import { changed } from '../core/changed';
@@ -13,7 +13,7 @@ export async function translateForExport(editor: EditorState): Promise<boolean> 
   const { outputLanguage, displayTranslation } = p;
   try {
     if (outputLanguage === 'original') {
-      if (displayTranslation) p.displayTranslation = { ...displayTranslation, target: 'original' };
+      if (displayTranslation) p.displayTranslation = switchedOff(displayTranslation);
     } else if (outputLanguage && !(displayTranslation?.target === outputLanguage && hasDisplayTranslation(p))) {
       await translateInto(editor, outputLanguage);
     }
