@@ -1,5 +1,7 @@
 import { MAX_SOURCE_SECONDS } from '../../bridge/media-limits';
 import type { Project } from '../../model/project';
+import { setAside } from '../../shared/durable-setting';
+import { readSettingText } from '../../shared/settings';
 import { claim } from '../../shared/window-lock';
 import { forgetProject } from '../../workflow/core/draft';
 import { render } from '../frame/routes';
@@ -10,6 +12,7 @@ import {
   mayHaveProject,
   projectsKept,
   restoreProjects,
+  STORAGE_KEY,
   saveProject,
   whileDeleting,
 } from './project-list';
@@ -100,15 +103,22 @@ export function clearProjects(): Promise<void> {
 
 /** Mends what a crash has left: saves and deletions that the list has lost come back, and videos without a project go. */
 export async function recoverProjects(): Promise<void> {
+  const isListLost = readSettingText(STORAGE_KEY) === undefined;
   await restoreProjects();
+  // Early releases saved projects in the list alone: these may be their videos.
+  if (isListLost && (await strayVideos()).length) await setAside(STORAGE_KEY, '');
   await removeStrayVideos();
+}
+
+/** The videos of which this window knows no project. */
+async function strayVideos(): Promise<string[]> {
+  const known = new Set(state.projects.map(({ id }) => id));
+  return (await (await db()).getAllKeys('videos')).filter(id => !known.has(id));
 }
 
 /** Removes the videos whose project was deleted or was never saved. */
 async function removeStrayVideos(): Promise<void> {
-  const known = new Set(state.projects.map(({ id }) => id));
-  for (const id of await (await db()).getAllKeys('videos')) {
-    if (known.has(id)) continue;
+  for (const id of await strayVideos()) {
     // A window that is storing the video has the lock, and lets it go when the project is saved.
     const remove = async () => (await mayHaveProject(id)) || removeFiles(id);
     await whileClosed([id], remove).catch(() => undefined);

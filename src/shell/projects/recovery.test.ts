@@ -206,6 +206,23 @@ test('a video without a project goes at the start, unless a window is storing it
   expect(await Promise.all(['owned', 'left', 'coming'].map(hasVideo))).toEqual([true, false, true]);
 });
 
+test('a start without any list removes no video whose project may have stood there, and neither does a later one', async () => {
+  await deleteDB('kovimbra-durable-settings');
+  await saveProjectWithVideo(named('deleted'), film);
+  await videoStore('put', 'of an early release', film);
+  await removeProject('deleted');
+  await videoStore('put', 'deleted', film);
+  localStorage.removeItem(STORAGE_KEY);
+  await start();
+  saveProject(named('next'));
+  await projectsKept();
+  await start();
+  const left = () => Promise.all(['deleted', 'of an early release'].map(hasVideo));
+  expect(await left()).toEqual([false, true]);
+  await clearProjects();
+  expect(await left()).toEqual([false, false]);
+});
+
 test('a project that an editor has open is not deleted', async () => {
   await saveProjectWithVideo(named('open'), film);
   const release = await claim('editor-open');
