@@ -1,6 +1,6 @@
 import { blurFields } from './blur/blur-tool';
 import type { EditorField, EditorState } from './core/state';
-import { quickEditFields } from './export/quick-edit';
+import { quickEditFields, quickRangeFields } from './export/quick-edit';
 import { copyInputs } from './headlines/copy-panel';
 import { captionInputs, lineField } from './panels/caption-panel';
 import { titleField } from './panels/frame-panels';
@@ -30,6 +30,7 @@ const changeRows: readonly EditorField<HTMLInputElement>[] = [
   boxColorField,
   lineField,
   fitBox,
+  ...quickRangeFields,
 ];
 
 export function handleInput(editor: EditorState, event: Event): void {

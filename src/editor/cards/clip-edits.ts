@@ -23,9 +23,15 @@ export function fieldsOfRange(range: EditingFields): EditingFields & Pick<Projec
   return { ...(fields as unknown as EditingFields), autoSilence: undefined, silenceAnalysis: undefined };
 }
 
-/** The kept segments after the range has moved: what it gains is kept, what was cut out stays out. */
-export function keptAfterMove(before: ClipRange, range: TimeSpan): KeptSegment[] | undefined {
-  if (!before.cuts?.length) return undefined;
+/**
+ * The kept segments after the range has moved: what it gains is kept, what was cut out stays out. Pauses that were found
+ * for another range say nothing about this one.
+ */
+export function keptAfterMove(
+  before: ClipRange & Pick<Project, 'autoSilence'>,
+  range: TimeSpan,
+): KeptSegment[] | undefined {
+  if (!before.cuts?.length || before.autoSilence) return undefined;
   const gained = [
     { start: range.start, end: before.start },
     { start: before.end, end: range.end },

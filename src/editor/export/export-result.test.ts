@@ -5,7 +5,7 @@ import type { EditorState } from '../core/state';
 import { testEditor } from '../testing';
 import { exportResult, exportResultClicks } from './export-result';
 import { newEditorOutput } from './output-data';
-import { quickEditFields } from './quick-edit';
+import { quickEditFields, quickRangeFields } from './quick-edit';
 
 beforeEach(() => {
   // A browser saves by a download.
@@ -39,7 +39,7 @@ function type(editor: EditorState, id: string, value: string): void {
   const field = editor.find<HTMLInputElement>(`#export-quick-${id}`);
   if (!field) throw new Error(`The sheet has no field ${id}.`);
   field.value = value;
-  for (const row of quickEditFields) if (field.matches(row.field)) row.run(editor, field);
+  for (const row of [...quickEditFields, ...quickRangeFields]) if (field.matches(row.field)) row.run(editor, field);
 }
 
 test('typing a headline leaves range, cuts and translation alone', () => {
@@ -73,7 +73,7 @@ test('a typed range is one undoable step, and one that can not be taken keeps th
   expect(editor.toast).toHaveBeenCalledExactlyOnceWith('구간은 0.5초 이상 60초 이내로 설정해주세요.');
 
   type(editor, 'end', '30');
-  expect(editor.p).toMatchObject({ start: 12.34, end: 30, cuts: undefined });
+  expect(editor.p).toMatchObject({ start: 12.34, end: 30, cuts: [{ start: 13, end: 14 }] });
   expect(editor.finishTrimEdit).toHaveBeenCalledOnce();
 
   press(editor, '[data-export-step="start:0.5"]');
@@ -81,6 +81,30 @@ test('a typed range is one undoable step, and one that can not be taken keeps th
   type(editor, 'end', '13.4');
   press(editor, '[data-export-step="end:-0.5"]');
   expect(editor.p).toMatchObject({ start: 12.4, end: 12.9 });
+});
+
+test('an edge that moves brings nothing back that was cut out', () => {
+  const cuts = [
+    { start: 10, end: 20 },
+    { start: 23.1, end: 39.5 },
+  ];
+  const editor = openSheet({ start: 10, end: 39.5, cuts });
+  const length = () => editor.find('#export-quick-len')?.textContent;
+  expect(length()).toBe('26.4초');
+  press(editor, '[data-export-step="end:0.5"]');
+  expect(editor.p.cuts).toEqual([cuts[0], { start: 23.1, end: 40 }]);
+  expect(length()).toBe('26.9초');
+  press(editor, '[data-export-step="end:-0.5"]');
+  expect(editor.p).toMatchObject({ start: 10, end: 39.5, cuts });
+
+  // Of parts that lie far apart only what is played counts.
+  const parts = [
+    { start: 0, end: 5 },
+    { start: 90, end: 95 },
+  ];
+  const joined = Object.assign(openSheet({ start: 0, end: 95, cuts: parts }), { duration: 300 });
+  press(joined, '[data-export-step="end:0.5"]');
+  expect(joined.p.end).toBe(95.5);
 });
 
 test('saving shows how far it is, and a failure stays on the sheet', async () => {

@@ -4,7 +4,10 @@ import { captionPreset } from '../../model/templates';
 import { layoutDesign } from '../../render/frame/layout-design';
 import { captionStyleQuickControls } from '../../render/text/text-controls';
 import { html, type Markup } from '../../shared/html';
-import { clamp, LONGEST_SECONDS, tenth } from '../../timeline/times';
+import { shortSeconds } from '../../timeline/short-length';
+import { sanitizeProjectCuts } from '../../timeline/tidy-cuts';
+import { clamp, LONGEST_SECONDS, tenth, thousandth } from '../../timeline/times';
+import { keptAfterMove } from '../cards/clip-edits';
 import { changedInPlace } from '../core/changed';
 import type { EditorClick, EditorField, EditorState } from '../core/state';
 
@@ -123,7 +126,7 @@ function boundField(editor: EditorState, key: Bound, name: Markup): Markup {
     </div>`;
 }
 
-const lengthText = ({ start, end }: Record<Bound, number>): string => `${Math.max(0.1, end - start).toFixed(1)}초`;
+const lengthText = (p: Project): string => `${Math.max(0.1, shortSeconds(p)).toFixed(1)}초`;
 
 function fieldOf<Field extends HTMLElement = HTMLInputElement>(editor: EditorState, id: string): Field | null {
   return editor.find<Field>(`#export-quick-${id}`);
@@ -163,17 +166,15 @@ function takeRange(editor: EditorState): boolean {
   const end = boundOf(editor, 'end');
   if (start === p.start && end === p.end) return true;
   const most = longest(editor);
-  const length = Math.round(1000 * (end - start)) / 1000;
-  if (!(start >= 0 && end <= most + 0.05 && length >= 0.5 && length <= LONGEST_SECONDS - 0.1)) return false;
+  if (!(start >= 0 && end <= most + 0.05 && thousandth(end - start) >= 0.5)) return false;
+  const range = { start, end: Math.min(most, end) };
+  const moved = { ...p, ...range, cuts: keptAfterMove(p, range) };
+  sanitizeProjectCuts(moved);
+  if (thousandth(shortSeconds(moved)) > LONGEST_SECONDS - 0.1) return false;
   editor.beginTrimEdit();
   editor.edgesMoved = true;
-  Object.assign(p, {
-    start,
-    end: Math.min(most, end),
-    cuts: undefined,
-    autoSilence: undefined,
-    silenceAnalysis: undefined,
-  });
+  const { cuts, autoSilence, silenceAnalysis } = moved;
+  Object.assign(p, range, { cuts, autoSilence, silenceAnalysis });
   editor.finishTrimEdit();
   const output = editor.find('#export-quick-len');
   if (output) output.textContent = lengthText(p);
@@ -234,7 +235,12 @@ export const quickEditClicks: EditorClick[] = [
 /** The fields of the result sheet, but for the colour of captions, which has a row of its own. */
 export const quickEditFields: EditorField[] = [
   {
-    field: '.export-quick-edit :is(input, textarea):not([data-caption-color-input])',
+    field: '.export-quick-edit :is(input:not([type="number"]), textarea):not([data-caption-color-input])',
     run: editor => editor.applyExportQuickEdits(),
   },
+];
+
+/** Those of the range act once they are left: "2", on its way to "29.5", would drop the cuts behind it. */
+export const quickRangeFields: EditorField[] = [
+  { field: '.quick-range input', run: editor => editor.applyExportQuickEdits() },
 ];

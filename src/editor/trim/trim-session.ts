@@ -230,8 +230,7 @@ function moveCuts(editor: EditorState, before: TrimSnapshot): void {
     return;
   }
   editor.edgesMoved = true;
-  // Pauses that were found for another range say nothing about this one.
-  p.cuts = p.autoSilence ? undefined : keptAfterMove(before, p);
+  p.cuts = keptAfterMove(before, p);
   sanitizeProjectCuts(p);
 }
 
