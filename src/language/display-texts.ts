@@ -133,6 +133,34 @@ export function hasTimedSubtitles({ autoSubtitles, subtitleCues }: Partial<Proje
   return Boolean(autoSubtitles && subtitleCues?.length);
 }
 
+/**
+ * What a typed caption changes in a short: it takes the place of the timed lines. Once it is emptied, what stood there
+ * before it comes back.
+ */
+export function typedCaption(
+  project: Project,
+  caption: string,
+): Pick<Project, 'caption' | 'autoSubtitles' | 'hideSubtitles' | 'captionReplaced'> {
+  const { autoSubtitles, hideSubtitles, subtitleCues } = project;
+  const stands = !hasTimedSubtitles(project) && Boolean(project.caption?.trim());
+  // A short without lines has had nothing to turn off.
+  const before = { autoSubtitles: subtitleCues?.length ? Boolean(autoSubtitles) : undefined, hideSubtitles };
+  const captionReplaced = stands ? project.captionReplaced : before;
+  if (caption.trim()) return { caption, autoSubtitles: false, hideSubtitles, captionReplaced };
+  return {
+    caption,
+    autoSubtitles: captionReplaced?.autoSubtitles ?? Boolean(subtitleCues?.length),
+    hideSubtitles: hideSubtitles || captionReplaced?.hideSubtitles,
+    captionReplaced: undefined,
+  };
+}
+
+/** What turning the timed lines on or off changes in a short. Lines that are off don't come back with an emptied caption. */
+export const turnedLines = (autoSubtitles: boolean): Pick<Project, 'autoSubtitles' | 'captionReplaced'> => ({
+  autoSubtitles,
+  captionReplaced: autoSubtitles ? undefined : { autoSubtitles },
+});
+
 function subtitleEntries(project: Project, mode: CueMode | undefined): DisplayTextEntry[] {
   if (mode) {
     return sentencesOf(project, mode).map(group =>

@@ -25,6 +25,7 @@ const editingFields: Record<keyof EditingFields, 'shown' | 'noted'> = {
   subtitleCues: 'shown',
   autoSubtitles: 'shown',
   hideSubtitles: 'shown',
+  captionReplaced: 'noted',
   captionEmphasis: 'shown',
   captionEmphasisColor: 'shown',
   captionKeywords: 'shown',

@@ -64,6 +64,8 @@ export interface EditingFields {
   /** Captions come from the cues instead of `caption`. */
   autoSubtitles?: boolean;
   hideSubtitles?: boolean;
+  /** What stood beneath the picture before a caption was typed there, and stands again once that is emptied. */
+  captionReplaced?: Pick<EditingFields, 'autoSubtitles' | 'hideSubtitles'>;
   captionEmphasis?: 'off' | 'spoken' | 'keywords';
   captionEmphasisColor?: string;
   /** The words to emphasise, separated by commas or line feeds. */

@@ -1,4 +1,5 @@
 import { saveOutput } from '../bridge/output';
+import { typedCaption } from '../language/display-texts';
 import type { EditorTab } from '../model/navigation';
 import type { Project } from '../model/project';
 import { onAbort } from '../shared/abort';
@@ -115,7 +116,7 @@ export function scriptRoom(host: ScriptHost): Room {
       const project = host.projects().find(entry => entry.id === id);
       if (!project) return;
       // As when a caption is typed: timed or hidden subtitles would keep the sentence out of every frame.
-      stored = host.saveProject({ ...project, caption, autoSubtitles: false, hideSubtitles: false });
+      stored = host.saveProject({ ...project, ...typedCaption(project, caption), hideSubtitles: false });
       await host.projectsKept();
     } finally {
       release();

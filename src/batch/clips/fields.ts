@@ -1,4 +1,5 @@
 import { buildReinterpretationNote } from '../../copy/commentary';
+import { typedCaption } from '../../language/display-texts';
 import type { BatchClip, BatchSession } from '../../model/batch-job';
 import type { TimeSpan } from '../../model/ranges';
 import type { TranscriptSegment } from '../../model/transcript';
@@ -17,10 +18,10 @@ interface Entry {
 }
 
 /** What each field changes, besides those of the range. */
-const patches: Record<string, (entry: Entry) => Partial<BatchClip>> = {
+const patches: Record<string, (entry: Entry, clip: BatchClip) => Partial<BatchClip>> = {
   title: ({ value }) => ({ title: value }),
   headline: ({ value }) => ({ headline: value }),
-  caption: ({ value }) => ({ caption: value, autoSubtitles: false }),
+  caption: ({ value }, clip) => typedCaption(clip, value),
   reinterpretationNote: ({ value }) => ({ reinterpretationNote: value, reinterpretationEdited: true }),
   note: ({ value }) => ({ note: value }),
   endFrameHoldSeconds: ({ value }) => ({ endFrameHoldSeconds: Number(value) }),
@@ -35,9 +36,9 @@ export async function changeField(state: PanelState, clipId: string, field: stri
   const change = (clip: BatchClip, { transcript }: BatchSession) =>
     field === 'start' || field === 'end'
       ? moved(clip, { [field]: Number.parseFloat(entry.value) }, duration, transcript)
-      : validateClip({ ...clip, ...patches[field]?.(entry) }, duration);
+      : validateClip({ ...clip, ...patches[field]?.(entry, clip) }, duration);
   if (field !== 'note') await resetClipOutput(state, clipId, change, edits.field);
-  else await changeClip(jobOf(state).id, clipId, clip => ({ ...clip, ...patches.note?.(entry) }));
+  else await changeClip(jobOf(state).id, clipId, clip => ({ ...clip, ...patches.note?.(entry, clip) }));
 }
 
 function moved(

@@ -1,3 +1,4 @@
+import { hasTimedSubtitles } from '../../language/display-texts';
 import type { BatchClip } from '../../model/batch-job';
 import type { SegmentCopyEntry } from '../../model/segment-copy';
 import { formatDuration } from '../../shared/durations';
@@ -22,7 +23,7 @@ export function fieldsMarkup(clip: BatchClip, sourceDuration: number, off: Off):
   const hook = (field: keyof BatchClip) => fieldHook(clip, field, off);
   const time = (field: 'start' | 'end', label: string) =>
     html`<label class="field">${label}<input type="number" inputmode="decimal" min="0" max="${sourceDuration}" step="0.1" value="${Number(clip[field].toFixed(3))}" ${hook(field)}></label>`;
-  const captionLabel = clip.autoSubtitles
+  const captionLabel = hasTimedSubtitles(clip)
     ? '시간에 맞춘 AI 자막 사용 중 · 직접 입력하면 수동으로 전환'
     : '자막·대본 문구';
   return html`

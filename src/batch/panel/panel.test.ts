@@ -418,6 +418,18 @@ test('a memo keeps the file, a bad range is put back, and a title resets only it
   expect(panel().textContent?.match(/새 영상에 반영해/g)).toHaveLength(1);
 });
 
+test('a typed caption takes the place of the timed lines until it is emptied', async () => {
+  const subtitleCues = [{ start: 0, end: 1, text: '김치부터 볶아요.' }];
+  await openPanel({ batchId: (await storedJob([{ subtitleCues, autoSubtitles: true }])).id }).started;
+  for (const [caption, autoSubtitles] of [
+    ['안녕', false],
+    ['', true],
+  ] as const) {
+    enter('[data-field="caption"]', caption);
+    await expect.poll(async () => (await shownJob())?.clips[0]).toMatchObject({ caption, autoSubtitles });
+  }
+});
+
 test('a result reads its file at its first press, and gives it back when another starts', async () => {
   const job = await storedJob([{ status: 'done' }, { status: 'done' }]);
   await openPanel({ batchId: job.id }).started;

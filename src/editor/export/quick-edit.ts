@@ -1,3 +1,4 @@
+import { turnedLines } from '../../language/display-texts';
 import type { Project } from '../../model/project';
 import { editorRenderKey } from '../../model/render-key';
 import { captionPreset } from '../../model/templates';
@@ -61,7 +62,7 @@ const switches: Record<Switches, QuickField<boolean>> = {
   autosub: {
     shown: p => Boolean(p.autoSubtitles),
     take(p, isOn) {
-      p.autoSubtitles = isOn;
+      Object.assign(p, turnedLines(isOn));
     },
   },
   'reinterp-on': {

@@ -1,3 +1,4 @@
+import { hasTimedSubtitles, turnedLines, typedCaption } from '../../language/display-texts';
 import { sourceLanguage, sourceLanguageOptions } from '../../language/language-policy';
 import { captionPreset } from '../../model/templates';
 import { layoutDesign } from '../../render/frame/layout-design';
@@ -88,8 +89,8 @@ function subtitleCard(editor: EditorState): Markup {
 
 const captionCount = (caption = '') => `${caption.length}/${CAPTION_LENGTH}`;
 
-const captionHelp = ({ autoSubtitles }: Editable) =>
-  autoSubtitles
+const captionHelp = (p: Editable) =>
+  hasTimedSubtitles(p)
     ? '시간표 자막을 사용 중입니다. 직접 입력하면 수동 고정 자막으로 바뀝니다.'
     : '이 문구가 선택한 구간 전체에 표시돼요.';
 
@@ -186,8 +187,7 @@ export const captionClicks: EditorClick[] = [
 
 function typeCaption(editor: EditorState, caption: string): void {
   const { p, find } = editor;
-  p.caption = caption;
-  p.autoSubtitles = false;
+  Object.assign(p, typedCaption(p, caption));
   if (caption.trim()) p.hideSubtitles = false;
   showSwitches(editor);
   const counter = find('#caption-count');
@@ -238,7 +238,7 @@ export const captionInputs: EditorField<HTMLInputElement>[] = [
   {
     field: '#edit-auto-subtitles',
     run(editor, box) {
-      editor.p.autoSubtitles = box.checked;
+      Object.assign(editor.p, turnedLines(box.checked));
       if (box.checked) editor.p.hideSubtitles = false;
       showSwitches(editor);
       changedInPlace(editor, 'look');

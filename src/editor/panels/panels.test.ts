@@ -4,6 +4,7 @@ import { testCard } from '../../recommend/testing';
 import { matches } from '../../shared/hooks';
 import { clickRows, handleClick } from '../click-actions';
 import type { Editable } from '../core/context';
+import { stageView } from '../core/stage-data';
 import type { EditorState } from '../core/state';
 import { copyTargets } from '../headlines/copy-targets';
 import { handleChange, handleInput } from '../input-actions';
@@ -139,6 +140,31 @@ test('a typed caption takes the place of the timed subtitles', () => {
   tick('#edit-hide-subtitles', true);
   tick('#edit-auto-subtitles', true);
   expect(editor.p).toMatchObject({ autoSubtitles: true, hideSubtitles: false });
+});
+
+test.each<[string, Partial<Editable>]>([
+  ['lines', { subtitleCues: cues, autoSubtitles: true }],
+  ['hidden lines', { subtitleCues: cues, autoSubtitles: true, hideSubtitles: true }],
+  ['lines that are off', { subtitleCues: cues, autoSubtitles: false }],
+  ['nothing', {}],
+])('an emptied caption gives back what stood there before it: %s', (_, project) => {
+  open(project, { tab: 'caption' });
+  const before = stageView(editor, 2).caption;
+  for (const text of ['안', '안녕', '안', '']) {
+    type('#edit-caption', text);
+    expect(stageView(editor, 2).caption).toBe(text || before);
+  }
+  expect(editor.p).toMatchObject({ hideSubtitles: project.hideSubtitles });
+  if (project.subtitleCues) expect(find('#edit-auto-subtitles').checked).toBe(project.autoSubtitles);
+});
+
+test('lines that were turned off stay off when the caption in their place is emptied', () => {
+  open({ subtitleCues: cues, autoSubtitles: true }, { tab: 'caption' });
+  type('#edit-caption', '안녕');
+  tick('#edit-auto-subtitles', true);
+  tick('#edit-auto-subtitles', false);
+  type('#edit-caption', '');
+  expect(editor.p.autoSubtitles).toBe(false);
 });
 
 test('the trim tab says whether subtitles show, and its chip brings them back', () => {

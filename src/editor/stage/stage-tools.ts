@@ -1,5 +1,6 @@
 import { hasActiveBgm, isOriginalMutedByBgm } from '../../audio/music/bgm-data';
 import { bgmControlsMarkup } from '../../audio/music/bgm-ui';
+import { hasTimedSubtitles } from '../../language/display-texts';
 import { isAbort } from '../../shared/abort';
 import { html, setMarkup } from '../../shared/html';
 import { patchMarkup } from '../../shared/patch';
@@ -130,7 +131,7 @@ function editText(editor: EditorState, field: 'headline' | 'caption'): void {
   if (isAtWork(editor, '문구를 수정해주세요.')) return;
   editor.previewInspector?.close();
   editor.video?.pause();
-  if (field === 'caption' && p.autoSubtitles && p.subtitleCues?.length) {
+  if (field === 'caption' && hasTimedSubtitles(p)) {
     editor.editTimedSubtitles();
     return;
   }

@@ -1,4 +1,5 @@
 import { youtubeVideoId } from '../../bridge/video-links';
+import { typedCaption } from '../../language/display-texts';
 import { clamp } from '../../timeline/times';
 import { controlValue } from '../core/controls';
 import { changed, changedVisibly, clearRowVideo, selectRank } from '../core/edits';
@@ -17,7 +18,7 @@ import {
 import { findClip } from '../finder/finder-ui';
 import { handleAutoPopulate } from '../finder/topic-ui';
 import { beginTexts, givenTexts } from '../model/copy-data';
-import { type RankingProject, rankingAddRow, rankingRemoveRow } from '../model/project-data';
+import { type RankingProject, rankingAddRow, rankingRemoveRow, type SceneEdit } from '../model/project-data';
 import { dropOutgrownCuts, ownScene } from '../model/scene-edit-data';
 import { attach } from '../sources/attach';
 import { pickOriginal } from '../sources/picker';
@@ -121,7 +122,7 @@ function typeLink(studio: Studio, { value }: HTMLInputElement): void {
 /** What each field of a row is in the row's scene edit. */
 const inSceneEdit = {
   label: (headline: unknown) => ({ headline }),
-  note: (caption: unknown) => ({ caption, autoSubtitles: false }),
+  note: (caption: unknown, scene: SceneEdit) => typedCaption(scene, String(caption)),
   start: (start: unknown) => ({ start }),
   end: (end: unknown) => ({ end }),
 };
@@ -132,7 +133,7 @@ function typeRowField(studio: Studio, field: HTMLInputElement): void {
   const row = activeRow(studio);
   Object.assign(row, { given: givenTexts(row), [name]: value });
   const scene = ownScene(row);
-  if (scene) delete Object.assign(scene, inSceneEdit[name](value)).displayTranslation;
+  if (scene) delete Object.assign(scene, inSceneEdit[name](value, scene)).displayTranslation;
   const isTime = typeof value === 'number';
   if (isTime) studio.project.autoFitEnabled = false;
   studio.previewKind = 'scene';
