@@ -33,6 +33,7 @@ export async function storeWorkflowOutput(
     duration,
     record,
     isCurrent = true,
+    shortId,
   } = details;
   const output: WorkflowOutput = {
     id,
@@ -44,6 +45,7 @@ export async function storeWorkflowOutput(
     ...(exportId !== undefined && { exportId }),
     ...(duration && duration > 0 && { duration }),
     ...(record && { record }),
+    ...(shortId && { shortId }),
   };
   return transact(
     await openOutputs(),

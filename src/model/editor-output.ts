@@ -34,4 +34,6 @@ export interface EditorOutput {
   savedMessage?: string;
   /** The owner's own records know of the save. */
   linked?: boolean;
+  /** The id that the takes of one short share; absent for the first short of its project. */
+  shortId?: string;
 }

@@ -16,6 +16,8 @@ export interface OutputProject extends Partial<Project> {
   exportId?: string;
   /** The record that learns of it when the video is saved later. */
   record?: OutputRecord;
+  /** The id that the takes of one short share, where that isn't the project's own. */
+  shortId?: string;
   /** Going back from the next screen reopens the results of this batch job. */
   fromBatchId?: string;
 }

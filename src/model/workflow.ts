@@ -75,7 +75,7 @@ export interface WorkflowSource {
 }
 
 /** A finished video on its way to the upload step. */
-export interface WorkflowOutput extends Pick<OutputProject, 'record'> {
+export interface WorkflowOutput extends Pick<OutputProject, 'record' | 'shortId'> {
   id: string;
   blob: Blob;
   name: string;

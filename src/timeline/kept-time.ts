@@ -20,6 +20,13 @@ export function playedSeconds({ start, cuts }: Pick<Partial<ClipRange>, 'start' 
 export const totalSeconds = (clips: readonly ClipRange[]): number =>
   clips.reduce((sum, clip) => sum + keptSeconds(clip), 0);
 
+/** Whether two clips of a source are takes of the same short: they share more than half of the shorter one. */
+export function isSameShort(one: ClipRange, other: ClipRange): boolean {
+  const shared = keptSegments(one).flatMap(a => keptSegments(other).map(b => Math.max(0, overlapSeconds(a, b))));
+  const seconds = shared.reduce((sum, part) => sum + part, 0);
+  return seconds > Math.min(keptSeconds(one), keptSeconds(other)) / 2;
+}
+
 /** The span from the first to the last second that a clip plays. */
 export function keptSpan(clip: ClipRange): TimeSpan {
   const segments = keptSegments(clip);

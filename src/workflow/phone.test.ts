@@ -88,12 +88,14 @@ test('a saved video that is chosen on the shown step is written once; typed text
   expect([value(TITLE), text(action('upload-copy-ai'))]).toEqual([`첫 줄 ${'가'.repeat(95)}`, 'AI로 다시 작성']);
 });
 
-test('a new video of a project begins with what the creator typed for the last one', async () => {
+test('a new take of a short begins with what the creator typed for the last one, and no other short does', async () => {
   const { services, enter, value } = openWorkflow('upload');
   await services.syncWorkflowOutput(videoFile(), '찌개', { ...short, id: 'p' });
   await enter(TITLE, '내가 쓴 제목');
-  await services.syncWorkflowOutput(videoFile(), '된장국', { ...short, id: 'q' });
-  expect(value(TITLE)).toBe('');
+  for (const other of [{ id: 'q' }, { id: 'p', shortId: 'second' }]) {
+    await services.syncWorkflowOutput(videoFile(), '된장국', { ...short, ...other });
+    expect(value(TITLE)).toBe('');
+  }
   await services.syncWorkflowOutput(videoFile(), '고친 찌개', { ...short, id: 'p' });
   expect(value(TITLE)).toBe('내가 쓴 제목');
 });

@@ -23,7 +23,7 @@ import { recordStage } from './export-recording';
 import { createExportSound, wakeStageSound } from './export-sound';
 import { translateForExport } from './export-texts';
 import { exportFilename, newEditorOutput } from './output-data';
-import { storeEditorOutput } from './outputs';
+import { shortIdOf, storeEditorOutput } from './outputs';
 import { coverEditor, uncoverEditor } from './overlay';
 import './export.css';
 
@@ -217,6 +217,10 @@ async function makeOutput(
 
   const { file, seconds, isCutShort } = recording;
   const output = newEditorOutput(project, editor.exportOwner, file, exportFilename(project, file.type), seconds);
+  output.shortId = await raceAbort(
+    signal,
+    shortIdOf(output).catch(() => output.id),
+  );
   if (lacksSound) output.soundUnreadable = true;
   if (isCutShort) {
     output.cutShort = true;

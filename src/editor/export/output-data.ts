@@ -42,10 +42,11 @@ export function newEditorOutput(
 }
 
 /** What goes along with a finished file: the project as it was recorded, and the way back to this record. */
-export const outputProject = ({ id, media, snapshot }: EditorOutput): OutputProject => ({
+export const outputProject = ({ id, media, snapshot, shortId }: EditorOutput): OutputProject => ({
   ...snapshot,
   exportId: exportIdOf(media),
   record: { tool: 'editor', id },
+  ...(shortId && { shortId }),
 });
 
 /**

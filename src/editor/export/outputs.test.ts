@@ -8,6 +8,7 @@ import {
   latestEditorOutput,
   projectOfExport,
   saveEditorOutput,
+  shortIdOf,
   storeEditorOutput,
 } from './outputs';
 
@@ -82,6 +83,27 @@ test('every file that was saved to the device leads back to its project, also on
   expect(await projectOfExport('1')).toMatchObject({ id: testEditor().p.id, headline: '첫 편' });
   expect(await projectOfExport('2')).toMatchObject({ headline: '둘째 편' });
   expect(await projectOfExport('3')).toBeUndefined();
+});
+
+test('the takes of one short are known by their part of the source', async () => {
+  const take = async (start: number, end: number, cuts?: EditorOutput['snapshot']['cuts']) => {
+    const output = outputOf('long');
+    output.snapshot = { ...output.snapshot, start, end, cuts };
+    output.shortId = await shortIdOf(output);
+    await storeEditorOutput(output);
+    return output;
+  };
+  const first = await take(0, 20);
+  const second = await take(18, 40);
+  expect([first.shortId, second.shortId]).toEqual([undefined, second.id]);
+  expect((await take(5, 12)).shortId).toBeUndefined();
+  expect((await take(15, 36)).shortId).toBe(second.id);
+  const joined = [
+    { start: 0, end: 4 },
+    { start: 50, end: 60 },
+  ];
+  const third = await take(0, 60, joined);
+  expect(third.shortId).toBe(third.id);
 });
 
 test('two presses write one file, with the request id stored before and the receipt after', async () => {

@@ -5,6 +5,7 @@ import { type ExportMediaRef, exportIdOf, type WriteFile } from '../../model/exp
 import type { Project } from '../../model/project';
 import { editorOwnerKey } from '../../model/render-key';
 import { onDeviceDatabase, transact } from '../../shared/database';
+import { isSameShort } from '../../timeline/kept-time';
 
 // Finished exports. They stay on the device, file and all, until the creator has saved them and made newer ones. The
 // record of a saved one outlives its file: it leads from the video in the library back to the project.
@@ -80,14 +81,28 @@ export async function removeProjectOutputs(projectId?: string): Promise<void> {
   });
 }
 
-/** The newest finished file of an owner, if there is one. It counts as saved only while the device has it. */
-export async function latestEditorOutput(owner: OutputOwner): Promise<EditorOutput | undefined> {
+/** The first of an owner's outputs, from the newest on. */
+async function newestOf(owner: OutputOwner) {
   const key = editorOwnerKey(owner);
   const range = IDBKeyRange.bound([key, 0], [key, Number.MAX_SAFE_INTEGER]);
-  const newest = await (await openOutputs())
-    .transaction('outputs')
-    .store.index('ownerCreated')
-    .openCursor(range, 'prev');
+  return (await openOutputs()).transaction('outputs').store.index('ownerCreated').openCursor(range, 'prev');
+}
+
+/**
+ * The id that the takes of one short share, for a new output. Of a project that has made none yet it is the project's own,
+ * and absent: what was typed for the project belongs to its first short.
+ */
+export async function shortIdOf({ id, owner, snapshot }: EditorOutput): Promise<string | undefined> {
+  const newest = await newestOf(owner);
+  for (let earlier = newest; earlier; earlier = await earlier.continue()) {
+    if (isSameShort(earlier.value.snapshot, snapshot)) return earlier.value.shortId;
+  }
+  return newest ? id : undefined;
+}
+
+/** The newest finished file of an owner, if there is one. It counts as saved only while the device has it. */
+export async function latestEditorOutput(owner: OutputOwner): Promise<EditorOutput | undefined> {
+  const newest = await newestOf(owner);
   return newest ? asOfNow(newest.value) : undefined;
 }
 

@@ -28,7 +28,7 @@ export type Model = (
 interface CopySubject {
   /** The key under which the texts are stored. */
   key: string;
-  /** The key of what the creator typed for the project of the video, if it has one. */
+  /** The key of what the creator typed for an earlier take of the same short, if it can have one. */
   earlierKey?: string;
   source: UploadCopySource;
   target: UploadCopyTarget;
@@ -51,7 +51,7 @@ export class UploadCopyState {
   message = '';
   #writing?: AbortController;
   #stored: DurableSetting<StoredCopy>;
-  /** What the creator typed last for any video of the same project. */
+  /** What the creator typed last for any take of the same short. */
   readonly #earlier?: DurableSetting<StoredCopy>;
   readonly #left = new AbortController();
   /** The one automatic write is still to be made. */
@@ -208,8 +208,8 @@ export function currentUploadCopy(host: WorkflowHost): UploadCopyState {
   const key = keyOf(videoKey(), target);
   if (state?.key === key) return state;
   dropUploadCopy();
-  const { projectId } = workflowOutput() ?? workflowDraft();
-  const earlierKey = projectId ? keyOf(`project:${projectId}`, target) : undefined;
+  const shortId = workflowOutput()?.shortId ?? (workflowOutput() ?? workflowDraft()).projectId;
+  const earlierKey = shortId ? keyOf(`project:${shortId}`, target) : undefined;
   state = new UploadCopyState({ key, earlierKey, target, source: copySource(host) }, host.render);
   return state;
 }

@@ -49,6 +49,7 @@ export async function takeOutput(blob: Blob, name: string, project: OutputProjec
     uploadSource: uploadCopySource(project, name),
     exportId: project.exportId,
     record: project.record,
+    shortId: project.shortId,
     duration: estimateProjectDuration(project) || undefined,
   };
   setOutput(taken);
