@@ -138,9 +138,18 @@ export interface NavigateOptions {
   remount?: boolean;
 }
 
+/** The short of a finished file in the editor. */
+export interface FinishedShort {
+  /** Its project has gone on to something else, and stays as it is. */
+  isApart: boolean;
+  /** Stores the short as it is edited, with its file. */
+  store(edited: Project): Promise<unknown>;
+}
+
 /** How a room asks the editor to open. */
 interface EditorOpening extends WorkflowEditorOptions, StoredMusicSettings {
   recommendKind?: RecommendKind;
+  short?: FinishedShort;
 }
 
 export interface ConfirmOptions {

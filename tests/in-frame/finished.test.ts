@@ -158,14 +158,32 @@ test('an original is played or missed, and its link is saved', async () => {
   await says('#main', '보관한 유튜브 링크 1개');
 });
 
-test('a short from the editor leads to its project and its original, and brings its texts to the upload step', async () => {
+test('a short from the editor opens as it was made, leads to its original, and brings its texts to the upload step', async () => {
   const made = await host.saveProjectWithVideo(project({ title: '시장', headline: '만 원의 장보기' }), film);
   const output = newEditorOutput(made, { kind: 'project', projectId: made.id }, film, '시장.webm', 5);
   await storeEditorOutput({ ...output, saved: true, media: { kind: 'export', id: '3', name: '시장.webm' } });
   host.saveProject({ ...made, headline: '다음 편' });
   await openWith(3);
-  await press('[data-saved-video-edit="3"]');
-  await expect.poll(() => vi.mocked(host.launchEditor).mock.lastCall?.[0]).toMatchObject({ headline: '다음 편' });
+  const opened = async (headline: string) => {
+    vi.mocked(host.launchEditor).mockClear();
+    await press('[data-saved-video-edit="3"]');
+    await expect.poll(() => vi.mocked(host.launchEditor).mock.lastCall?.[0]).toMatchObject({ id: made.id, headline });
+    return vi.mocked(host.launchEditor).mock.lastCall?.[1]?.short;
+  };
+  const short = await opened('만 원의 장보기');
+  expect(short?.isApart).toBe(true);
+  const edited = { ...made, headline: '오천 원의 장보기' };
+  await short?.store(edited);
+  await opened('오천 원의 장보기');
+  // Once a newer file has the edits, this one is again what it was.
+  await storeEditorOutput(newEditorOutput(edited, { kind: 'project', projectId: made.id }, film, '새 시장.webm', 5));
+  await opened('만 원의 장보기');
+  // A project that still is the short takes part, until it goes on to another one.
+  host.saveProject(made);
+  const own = await opened('만 원의 장보기');
+  expect(own?.isApart).toBe(false);
+  await own?.store({ ...made, start: 20, end: 30, headline: '다음 편' });
+  await opened('만 원의 장보기');
   await press('[data-saved-video-original="3"]');
   await press('[data-original-inspect="play"]');
   await says('.video-viewer h2', '원본 · 시장');

@@ -3,7 +3,7 @@ import { createReceipts, recheckSaved, type SaveOutcome, type SaveSteps, savedMe
 import type { EditorOutput, OutputOwner } from '../../model/editor-output';
 import { type ExportMediaRef, exportIdOf, type WriteFile } from '../../model/export-media';
 import type { Project } from '../../model/project';
-import { editorOwnerKey } from '../../model/render-key';
+import { editorOwnerKey, editorRenderKey } from '../../model/render-key';
 import { onDeviceDatabase, transact } from '../../shared/database';
 import { isSameShort } from '../../timeline/kept-time';
 
@@ -155,6 +155,29 @@ export function saveEditorOutput({ link, ...steps }: EditorSaveSteps): Promise<E
       return linked;
     },
   });
+}
+
+const editsOf = ({ id }: EditorOutput) => `${id}:edited`;
+
+/**
+ * Stores the short of a finished file as it is edited, or drops what was stored. It is an output without a film, so that
+ * every edit is a small write, and without an owner who would find it.
+ */
+export async function storeEdits(output: EditorOutput, edited: Project | undefined): Promise<void> {
+  const id = editsOf(output);
+  const own = { id, ownerKey: id, blob: new Blob(), media: undefined, saved: false, linked: false };
+  if (edited) await put({ ...output, ...own, snapshot: edited });
+  else await (await openOutputs()).delete('outputs', id);
+}
+
+/** The short of a finished file: as it was edited last, unless a newer file was made of that, else as it was recorded. */
+export async function shortOfOutput(output: EditorOutput): Promise<Project> {
+  const edited = (await (await openOutputs()).get('outputs', editsOf(output)))?.snapshot;
+  const key = edited && editorRenderKey(edited);
+  for (let made = key ? await newestOf(output.owner) : null; made; made = await made.continue()) {
+    if (made.value.renderKey === key) return output.snapshot;
+  }
+  return edited ?? output.snapshot;
 }
 
 /** Saves a stored output that has left its editor, and answers its file on the device; nothing when the record is gone. */

@@ -12,7 +12,7 @@ import { whileHere } from '../../shared/while-here';
 import { completedVideoEditTarget } from './originals-data';
 import { showCompletedOriginal } from './originals-ui';
 import { sendSavedVideoToUpload } from './upload-ui';
-import { projectBehind } from './work-behind';
+import { shortBehind } from './work-behind';
 
 // Playing a finished video, and taking it back into the tool that made it.
 
@@ -49,16 +49,17 @@ const rankingHints: Partial<Record<EditMode, string>> = {
   captions: '원본 초안의 순위 이름과 한 줄 설명을 수정하세요.',
 };
 
-/** Opens the project, the ranking or the clip behind a video. `onReturn` is run when the batch maker closes onto this page. */
+/** Opens the short, the ranking or the clip behind a video. `onReturn` is run when the batch maker closes onto this page. */
 export async function editSavedVideo(
   host: RoomHost,
   video: SavedVideo,
   mode: EditMode,
   onReturn?: () => void,
 ): Promise<void> {
-  const project = mode !== 'replan' && (await whileHere(projectBehind(host, String(video.id))));
-  if (project) {
-    await host.launchEditor(project, mode === 'captions' ? { initialTab: 'caption' } : {});
+  const made = mode !== 'replan' && (await whileHere(shortBehind(host, String(video.id))));
+  if (made) {
+    const { project, short } = made;
+    await host.launchEditor(project, { short, ...(mode === 'captions' && { initialTab: 'caption' }) });
     return;
   }
   const ranking = await whileHere(host.neighbours.load('ranking'));

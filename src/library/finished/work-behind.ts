@@ -1,10 +1,12 @@
 import { outputProject } from '../../editor/export/output-data';
-import { outputOfExport, projectOfExport } from '../../editor/export/outputs';
+import { outputOfExport, projectOfExport, shortOfOutput, storeEdits } from '../../editor/export/outputs';
 import type { BatchSession } from '../../model/batch-job';
 import { exportIdOf, type SavedVideo } from '../../model/export-media';
 import type { Project } from '../../model/project';
+import { editorRenderKey } from '../../model/render-key';
 import { clipProject, type OutputProject } from '../../model/video-hand-over';
-import type { RoomHost } from '../../shared/room';
+import type { FinishedShort, RoomHost } from '../../shared/room';
+import { isSameShort } from '../../timeline/kept-time';
 import {
   type CompletedOriginalEntry,
   completedOriginals,
@@ -54,10 +56,29 @@ export async function workBehind(host: RoomHost, video: SavedVideo): Promise<Out
   return output && outputProject(output);
 }
 
-/** The project that a video was imported as, or that it was made from. */
-export async function projectBehind(host: RoomHost, videoId: string): Promise<Project | undefined> {
+/** What the editor opens for a video: the project that it was imported as, or the short as it was made. */
+export async function shortBehind(
+  host: RoomHost,
+  videoId: string,
+): Promise<{ project: Project; short?: FinishedShort } | undefined> {
   const imported = host.projects().find(({ importedAs }) => importedAs === videoId);
-  if (imported) return imported;
-  const made = await projectOfExport(videoId);
-  return host.projects().find(({ id }) => id === made?.id);
+  if (imported) return { project: imported };
+  const output = await outputOfExport(videoId);
+  const made = output && (await shortOfOutput(output));
+  const project = host.projects().find(({ id }) => id === made?.id);
+  if (!made || !project) return undefined;
+  const isApart = editorRenderKey(project) !== editorRenderKey(made);
+  const short: FinishedShort = {
+    isApart,
+    // The project goes on to the next short in the same editor.
+    store: edited => storeEdits(output, isApart || isSameShort(edited, output.snapshot) ? edited : undefined),
+  };
+  return { project: isApart ? { ...foundInSource(project), ...made } : project, short };
 }
+
+/** What was found in the whole source. A finished file leaves that to its project. */
+const foundInSource = ({ poster, recommendations, sourceTranscript }: Project) => ({
+  poster,
+  recommendations,
+  sourceTranscript,
+});

@@ -3,6 +3,7 @@ import type { EditorTab } from '../../model/navigation';
 import type { Project } from '../../model/project';
 import { isAbort, pause, raceAbort } from '../../shared/abort';
 import { html } from '../../shared/html';
+import type { FinishedShort } from '../../shared/room';
 import { messageOf } from '../../shared/text';
 import { claim } from '../../shared/window-lock';
 import { takeOverProject } from '../../workflow/core/draft';
@@ -21,7 +22,10 @@ let isLaunching = false;
  * Opens the editor on a project, and says itself what went wrong. Answers whether the editor is open: not when the
  * creator has left the page meanwhile.
  */
-export async function launchEditor(project: Project, extra: Partial<EditorContext> = {}): Promise<boolean> {
+export async function launchEditor(
+  project: Project,
+  { short, ...extra }: Partial<EditorContext> & { short?: FinishedShort } = {},
+): Promise<boolean> {
   // The second tap of a double tap.
   if (isLaunching) return false;
   isLaunching = true;
@@ -32,10 +36,10 @@ export async function launchEditor(project: Project, extra: Partial<EditorContex
     release = await claim(`editor-${project.id}`);
     const blob = project.kind === 'file' ? await readSource(project) : undefined;
     const code = Promise.all([import('./editor-opening'), neighbours.load('workflow')]);
-    const [{ openOver }] = await raceAbort(wait.left, code);
+    const [{ openOver, savesOf }] = await raceAbort(wait.left, code);
     wait.end();
-    if (blob) takeOverProject(project);
-    const isOpen = await openOver(project, { blob, ...extra }, release);
+    if (blob && !short?.isApart) takeOverProject(project);
+    const isOpen = await openOver(project, { blob, ...(short && savesOf(short)), ...extra }, release);
     if (!isOpen) release();
     return isOpen;
   } catch (error) {

@@ -6,6 +6,7 @@ import { captionPreset, isTemplateMissing } from '../../model/templates';
 import type { SourceMeta } from '../../rights/source-meta';
 import { formatDuration } from '../../shared/durations';
 import { icon } from '../../shared/icons';
+import type { FinishedShort } from '../../shared/room';
 import { takeOverEdits } from '../../workflow/core/draft';
 import { navigate } from '../frame/history';
 import { neighbours } from '../frame/neighbours';
@@ -44,6 +45,17 @@ export async function openOver(project: Project, extra: Partial<EditorContext>, 
     toast(`이 작업의 템플릿이 이 기기에 없어 ‘${captionPreset(project.style).name}’ 템플릿으로 열었어요.`);
   }
   return session !== undefined;
+}
+
+/** How a finished short is stored. One whose project has gone on has no part in the project's script either. */
+export function savesOf({ isApart, store }: FinishedShort): Partial<EditorContext> {
+  if (isApart) return { save: store, onScript: undefined };
+  return {
+    async save(edited) {
+      await save(edited);
+      await store(edited);
+    },
+  };
 }
 
 async function save(edited: Project): Promise<Project> {
