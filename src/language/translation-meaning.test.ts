@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import type { TranslationTarget } from '../model/translation';
-import { keepsWarning } from './translation-meaning';
+import { keepsCannotKnow, keepsProhibition, keepsWarning } from './translation-meaning';
 
 test.each<[source: string, target: TranslationTarget, reversed: string, kept: string]>([
   ['절대 만지지 말고 기다리세요', 'en', 'Be sure to touch it and wait', 'Wait without touching it'],
@@ -20,6 +20,8 @@ test.each<[source: string, target: TranslationTarget, reversed: string, kept: st
   ['뚜껑을 열지 말고 기다리세요', 'ja', '蓋を開けてお待ちください', '蓋を開けずにお待ちください'],
   ['이 영화는 보면 안 돼요', 'en', 'Watch this film', "You can't watch this film"],
   ['ここで泳いではいけない', 'en', 'Swim here', 'No swimming'],
+  ['You must not open it', 'ja', '開けなければなりません', '開けてはなりません'],
+  ['만지지 마세요', 'ja', '触らなくてはいけません', '触らないでください'],
   ['撮影禁止', 'ko', '촬영하세요', '촬영하지 마세요'],
 ])('«%s» in %s is not «%s»', (source, target, reversed, kept) => {
   expect([reversed, kept].map(text => keepsWarning(source, text, target))).toEqual([false, true]);
@@ -65,4 +67,34 @@ test.each<[why: string, target: TranslationTarget, sources: Record<string, strin
 ])('what only %s forbids nothing', (_, target, sources) => {
   const refused = Object.entries(sources).filter(([source, text]) => !keepsWarning(source, text, target));
   expect(refused).toEqual([]);
+});
+
+test.each<
+  [source: string, reversed: Partial<Record<TranslationTarget, string>>, kept: Record<TranslationTarget, string[]>]
+>([
+  [
+    "Don't touch it",
+    { ko: '만지세요', ja: '触らなきゃいけません', en: 'Touch it' },
+    {
+      ko: ['만지지 마세요', '만져서는 안 돼요'],
+      ja: ['触らないで', '触るな', '触っちゃだめ'],
+      en: ['Don’t touch it', 'You mustn’t touch it', 'You should not touch it'],
+    },
+  ],
+  [
+    '언제 올지 알 수 없어요',
+    { ko: '언제 올지 알아요', ja: 'いつ来るか必ずわかる', en: 'You know when it comes' },
+    {
+      ko: ['언제 올지 몰라요', '언제 올지 모릅니다', '언제 올지 예측할 수 없어요'],
+      ja: ['いつ来るか分かりません', 'いつ来るかわかりません', 'いつ来るか予測できません'],
+      en: ['You can’t know when it comes', "You can't tell when it comes", 'No one can know', 'There is no telling'],
+    },
+  ],
+])('the usual ways to say «%s» are known', (source, reversed, kept) => {
+  const isKept = (text: string, target: TranslationTarget) =>
+    keepsProhibition(source, text, target) && keepsCannotKnow(source, text, target);
+  for (const target of ['ko', 'ja', 'en'] as const) {
+    expect(kept[target].filter(text => !isKept(text, target))).toEqual([]);
+    expect(isKept(reversed[target] ?? '', target)).toBe(false);
+  }
 });

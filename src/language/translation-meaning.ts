@@ -52,7 +52,7 @@ const prohibitions: Readonly<Record<TranslationTarget, Prohibitions>> = {
       new RegExp(`(?:(?<!${musts})면|서는|선)\\s*안\\s*(?:돼요?|됩니다|된다|되거든요)(?![가-힣])${noQuestion}`),
       /금지(?:입니다|예요|합니다|됩니다|(?:돼|되어) 있\S+)?(?:[.!]|$)/,
     ],
-    forbids: /지\s*[마말]|금지|면\s*안|안\s*됩니다|(?:^|\s)마(?:세요|십시오)/,
+    forbids: /지\s*[마말]|금지|면\s*안|안\s*(?:됩니다|돼|된다)|(?:^|\s)마(?:세요|십시오)/,
     denies:
       /지\s*않|않도록|(?:^|\s)(?:[안못]\s|마(?![가-힣]))|안[됩돼]|지\s*못|수\s*없|불[가법]|금물|피하|삼가|대신|위험|조심|주의|반칙|없이|빼/,
     joins: /고\s/,
@@ -62,18 +62,18 @@ const prohibitions: Readonly<Record<TranslationTarget, Prohibitions>> = {
     warns: [
       // "Old but never boring" tells nobody what to do.
       new RegExp(
-        `(?:(?:${clauseStart})(?:do\\s+not|don['’]t)|[.!?]\\s*never)${isCommand}(?!\\s+(?:${friendly})(?!\\w))`,
+        `(?:(?:${clauseStart})(?:do\\s+not|don't)|[.!?]\\s*never)${isCommand}(?!\\s+(?:${friendly})(?!\\w))`,
         'i',
       ),
       // "He must not know" and "you shouldn't have" forbid nothing.
       new RegExp(
-        `\\b(?:must|you\\s+should)(?:\\s+not|\\s+never|n['’]t)(?!\\s+(?:be|have|want|care|feel|skip|ignore|${friendly})(?!\\w))${noQuestion}`,
+        `\\b(?:must|you\\s+should)(?:\\s+not|\\s+never|n't)(?!\\s+(?:be|have|want|care|feel|skip|ignore|${friendly})(?!\\w))${noQuestion}`,
         'i',
       ),
     ],
-    forbids: /do\s+not|don't|must\s+not|never|forbidden|prohibited|no worries|no need/i,
+    forbids: /do\s+not|don't|(?:must|should)(?:\s+not|n't)|not allowed|never|forbidden|prohibited|no worries|no need/i,
     denies:
-      /\b(?:not?|cannot|without|avoid\w*|prevent\w*|refrain|stop|hands off|instead of|in place of|rather than|leave \w+ alone|keep (?:\w+ )?(?:out|off|away|from)|off[- ]limits|ban|banned|illegal|against|dangerous|foul|only|watch (?:out|your)|beware)\b|n['’]t\b/i,
+      /\b(?:not?|cannot|without|avoid\w*|prevent\w*|refrain|stop|hands off|instead of|in place of|rather than|leave \w+ alone|keep (?:\w+ )?(?:out|off|away|from)|off[- ]limits|ban|banned|illegal|against|dangerous|foul|only|watch (?:out|your)|beware)\b|n't\b/i,
     joins: /\b(?:and|then)\b/i,
   },
   ja: {
@@ -89,7 +89,8 @@ const prohibitions: Readonly<Record<TranslationTarget, Prohibitions>> = {
       /(?:^|[をも。！!、\s]|絶対に?|決して)[一-龯]{1,2}[ぁ-ん]{0,2}[るうくすつぶむぐ](?<!困る|違う|合う|思う|よう|迷う|悩む|諦める|[あいえかきぎなまれわ]る|[^開]ける)なよ?(?:[。！!、\s]|$)/,
       /禁止(?:です)?(?:[。！!]|$)/,
     ],
-    forbids: /ないで|てはいけ|禁止|するな|与えるな|やるな|しないこと|(?:忘れ|心配|見逃し)なく|ないよう/,
+    forbids:
+      /ないで|(?:[てで]は|ちゃ|じゃ)(?:いけ|な[らり]|だめ|ダメ|駄目)|禁止|[るうくすつぶむぐ]な(?![ぁ-ん])|しないこと|(?:忘れ|心配|見逃し)なく|ないよう/,
     // "食べずに" says no; "必ず", "まず" and "はず" don't.
     denies:
       /ない|(?:では|じゃ)なく|なかった|ません(?!か)|代わり|ずに|(?<![必まは])ず(?![ぁ-ん])|避け|防|控え|遠慮|やめ|だめ|ダメ|駄目|禁|違法|危険|反則|注意|お断り|[るうくすつぶむぐ]な(?![ぁ-ん])/,
@@ -100,21 +101,32 @@ const prohibitions: Readonly<Record<TranslationTarget, Prohibitions>> = {
 
 const languages = Object.values(prohibitions);
 
+/** What says "must" in Japanese with two words that say no: "開けなければなりません" forbids nothing. */
+const japaneseMust =
+  /(?:な(?:ければ|くては|くちゃ|きゃ)|ないと|ねば)(?:(?:な[らり]|いけ)(?:な\S|ません)?|だめ|ダメ|駄目)|な(?:くちゃ|きゃ)(?=[。！!、\s]|$)/g;
+
+/** A text as the rules read it. */
+const plain = (text: string): string => text.replace(/[’‘ʼ]/g, "'");
+const plainTranslation = (text: string, target: TranslationTarget): string =>
+  target === 'ja' ? text.replace(japaneseMust, '') : plain(text);
+
 /** "열지 말고 기다리세요" is as well "wait", but not "open it and wait". "고민하지 말고" is "subscribe and like", too. */
 const instead = /(?<!까|걱정하|고민하|망설이|주저하|포기하|서두르|놓치|잊|참)지\s*말고(?![가-힣])|면\s*안\s*되고/;
 
 /** Whether a translation of an outright "don't" still forbids. */
 export function keepsProhibition(source: string, text: string, target: TranslationTarget): boolean {
-  return !languages.some(({ orders }) => orders.test(source)) || prohibitions[target].forbids.test(text);
+  if (!languages.some(({ orders }) => orders.test(source))) return true;
+  return prohibitions[target].forbids.test(plainTranslation(text, target));
 }
 
 /** Whether a translation keeps every "don't", also one inside a sentence, a casual one, and a "so that it doesn't". */
 export function keepsWarning(source: string, text: string, target: TranslationTarget): boolean {
   if (!keepsProhibition(source, text, target)) return false;
   const { forbids, denies, joins } = prohibitions[target];
-  if (forbids.test(text) || denies.test(text)) return true;
+  const translation = plainTranslation(text, target);
+  if (forbids.test(translation) || denies.test(translation)) return true;
   return (
-    !languages.some(({ warns }) => warns.some(warning => warning.test(source))) &&
+    !languages.some(({ warns }) => warns.some(warning => warning.test(plain(source)))) &&
     !(instead.test(source) && joins.test(text))
   );
 }
@@ -122,9 +134,9 @@ export function keepsWarning(source: string, text: string, target: TranslationTa
 const cannotKnow = /알\s*수가?\s*없|cannot\s+(?:know|tell|determine|predict)/i;
 
 const negations: Readonly<Record<TranslationTarget, RegExp>> = {
-  ko: /알\s*수가?\s*없|모르|불가/,
-  en: /can\s*not|impossible|unable|no one knows|never know/i,
-  ja: /分から|わからない|知ることはでき|特定でき|不明|見当もつかない/,
+  ko: /수[가는도]?\s*없|모[르른를릅]|몰[라랐]|불가|(?:길|방법)이\s*없/,
+  en: /\b(?:can|could)(?:\s*not|n't|'t)|impossible|unable|unknown|unclear|no\s*(?:one|body) (?:knows|can|could)|never know|(?:not|n't) know|no (?:way|telling)|who knows|hard to (?:say|tell|know)/i,
+  ja: /分から|わから|(?:分か|わか)り(?:ません|ようがな)|知(?:ることはでき|りようがな|る(?:すべ|術|方法)[がはも]な)|特定でき|(?:予測|予想|判断|断定)(?:でき(?:な|ま?せん|ず)|不)|不明|見当もつか(?:な|ません)/,
 };
 
 const certainties: Readonly<Partial<Record<TranslationTarget, RegExp>>> = {
@@ -134,5 +146,7 @@ const certainties: Readonly<Partial<Record<TranslationTarget, RegExp>>> = {
 
 /** Whether a translation of "nobody can know" keeps from saying that somebody does. */
 export function keepsCannotKnow(source: string, text: string, target: TranslationTarget): boolean {
-  return !cannotKnow.test(source) || (negations[target].test(text) && !certainties[target]?.test(text));
+  if (!cannotKnow.test(source)) return true;
+  const translation = plain(text);
+  return negations[target].test(translation) && !certainties[target]?.test(translation);
 }
