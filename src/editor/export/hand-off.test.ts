@@ -1,4 +1,5 @@
 import { expect, test, vi } from 'vitest';
+import { captionAtTime } from '../../language/captions';
 import type { EditingFields, KeptSegment, ManualSelection } from '../../model/ranges';
 import type { Recommendation } from '../../model/recommendation';
 import type { Editable, EditorContext, ManualClipsJob } from '../core/context';
@@ -98,7 +99,10 @@ test('a ranking scene takes the first clip, with nothing left of the one before'
 
 test('a caption that was typed in place of the subtitles is what every short shows', async () => {
   const cues = [line(10, 12)];
-  const waveRecommendations = [card(10, 20, { cues }), card(30, 40, { cues: [line(30, 32)] })] as Recommendation[];
+  const waveRecommendations = [
+    card(10, 20, { cues }),
+    card(30, 40, { cues: [line(30, 32)], hideSubtitles: true }),
+  ] as Recommendation[];
   const manualSelections = [range(10, 20, { subtitleCues: cues }), range(30, 40)];
   const project = { caption: '고정 자막', autoSubtitles: false, subtitleCues: cues };
   for (const make of [
@@ -108,9 +112,28 @@ test('a caption that was typed in place of the subtitles is what every short sho
   ]) {
     const { editor, clips } = leaving({ waveRecommendations, manualSelections }, {}, project);
     await make(editor);
-    const shown = clips()?.map(({ caption, autoSubtitles }) => !autoSubtitles && caption);
+    const shown = clips()?.map(clip => captionAtTime({ ...editor.p, ...clip }, clip.start));
     expect(new Set(shown)).toEqual(new Set(['고정 자막']));
   }
+});
+
+test('each of the joined ranges goes on showing what it showed alone', async () => {
+  const subtitleCues = [line(10, 12), line(30, 32), line(50, 52)];
+  const lines = range(10, 20, { subtitleCues, autoSubtitles: true });
+  const captioned = range(30, 40, { subtitleCues, autoSubtitles: false, caption: '[2단계] 쓴 자막' });
+  const bare = range(50, 55, { subtitleCues, autoSubtitles: false });
+  const shown = async (...manualSelections: ManualSelection[]) => {
+    const project = { ...manualSelections.at(-1), subtitleCues };
+    const { editor, clips } = leaving({ manualSelections }, {}, project);
+    await editor.generateFromManualSelections({ combine: true });
+    const [clip] = clips() ?? [];
+    return [11, 31, 39, 51].map(time => captionAtTime({ ...editor.p, ...clip }, time));
+  };
+  const caption = '[2단계] 쓴 자막';
+  expect(await shown(lines, captioned, bare)).toEqual(['10초', caption, caption, '']);
+  expect(await shown(bare, captioned, lines)).toEqual(['10초', caption, caption, '']);
+  const other = range(10, 20, { subtitleCues, autoSubtitles: false, caption });
+  expect(await shown(other, captioned)).toEqual([caption, caption, caption, caption]);
 });
 
 test('a text that is being written keeps the editor open', async () => {

@@ -1,4 +1,5 @@
 import { buildCombinedReinterpretationNote } from '../../copy/commentary';
+import { shownText } from '../../language/display-texts';
 import type { EditingFields, KeptSegment, ManualSelection } from '../../model/ranges';
 import type { Recommendation } from '../../model/recommendation';
 import { captionPreset } from '../../model/templates';
@@ -92,9 +93,8 @@ function separateRanges(editor: EditorState, ranges: ManualSelection[]): Editing
 const linesOf = (range: ManualSelection) => linesHeard(range.subtitleCues ?? [], keptSegments(range));
 
 function combinedRanges(editor: EditorState, ranges: ManualSelection[]): EditingFields {
-  const { p, duration, editorTranscript, waveRecKind } = editor;
+  const { p, duration } = editor;
   const range = joinRanges(ranges);
-  const pieces = keptSegments(range);
   const marks = marksOf(editor);
   const total = shortSeconds({ ...range, ...marks });
   if (!fitsOneShort(total)) {
@@ -102,11 +102,40 @@ function combinedRanges(editor: EditorState, ranges: ManualSelection[]): Editing
       `담은 구간 총 길이가 ${total.toFixed(1)}초예요. 1개 쇼츠 합본은 최대 ${LONGEST_SECONDS}초까지 가능하니 구간을 줄이거나 [각각 만들기]를 눌러주세요.`,
     );
   }
+  const text = textOfAll(ranges) ?? knownLines(editor, ranges, keptSegments(range));
+  return manualClipSelection({ ...p, ...range, ...text, ...marks }, duration);
+}
+
+type ClipText = Pick<EditingFields, 'subtitleCues' | 'autoSubtitles'> &
+  Partial<Pick<EditingFields, 'caption' | 'hideSubtitles'>>;
+
+/**
+ * What the ranges show beneath their pictures, for the clip that joins them; undefined when none shows anything. Where
+ * they differ, a caption becomes a line that stands as long as its range plays.
+ */
+function textOfAll(ranges: ManualSelection[]): ClipText | undefined {
+  if (!ranges.some(shownText)) return undefined;
+  const caption = ranges[0]?.caption ?? '';
+  if (ranges.every(range => shownText(range) === 'caption' && range.caption === caption)) {
+    return { caption, subtitleCues: withoutTwins(ranges.flatMap(linesOf)), autoSubtitles: false, hideSubtitles: false };
+  }
+  const showing = (text: ReturnType<typeof shownText>) => ranges.filter(range => shownText(range) === text);
+  const hidden = showing(undefined).flatMap(linesOf);
+  const captions = showing('caption').flatMap(range =>
+    keptSegments(range).map(piece => ({ ...piece, text: range.caption, timing: 'manual-srt' as const })),
+  );
+  const lines = [...showing('lines').flatMap(linesOf), ...hidden.map(line => ({ ...line, hidden: true }))];
+  const subtitleCues = [...withoutTwins(lines), ...captions].sort((a, b) => a.start - b.start);
+  return { subtitleCues, autoSubtitles: true, hideSubtitles: false };
+}
+
+/** What is said in the ranges. It shows as it does in the project. */
+function knownLines(editor: EditorState, ranges: ManualSelection[], pieces: KeptSegment[]): ClipText {
+  const { p, editorTranscript, waveRecKind } = editor;
   const own = ranges.flatMap(linesOf);
   const spoken = editorTranscript ? cleanTranscriptCues(editorTranscript, waveRecKind) : (p.subtitleCues ?? []);
   const subtitleCues = withoutTwins(own.length ? own : linesHeard(spoken, pieces));
-  const autoSubtitles = subtitleCues.length > 0 ? showsLines(p) : p.autoSubtitles;
-  return manualClipSelection({ ...p, ...range, subtitleCues, autoSubtitles, ...marks }, duration);
+  return { subtitleCues, autoSubtitles: subtitleCues.length > 0 ? showsLines(p) : p.autoSubtitles };
 }
 
 function separateCards(editor: EditorState, checked: number[]): EditingFields[] {
@@ -115,9 +144,12 @@ function separateCards(editor: EditorState, checked: number[]): EditingFields[] 
   const clips = checked.length
     ? buildRecommendedClips(waveRecommendations, checked, project, duration)
     : [manualClipSelection(p, duration)];
+  // A card whose lines were hidden because they were misheard has nothing against a caption that the creator wrote.
+  const isCaptioned = shownText(p) === 'caption';
   return clips.map(clip => ({
     ...clip,
     autoSubtitles: clip.autoSubtitles && showsLines(p),
+    hideSubtitles: clip.hideSubtitles && !isCaptioned,
     ...marksOf(editor),
   }));
 }
