@@ -1,12 +1,14 @@
 import { expect, test } from 'vitest';
 import type { Recommendation } from '../model/recommendation';
 import { testCard as card } from '../recommend/testing';
+import { withTypedText } from '../speech/transcript/line-text';
 import {
   adjacentCueForRec,
   type CardSource,
   cuesForRecommendation,
   formatRecSmallSummary,
   soundOfLine,
+  splitCue,
   splitPosition,
   splitTime,
   trimOppositeEdgeForLimit,
@@ -126,4 +128,22 @@ test('a line is divided between two words, at a time inside it', () => {
   expect(splitTime({ start: 10, end: 20 }, '아', '이렇게하면안돼요')).toBe(12);
   const time = splitTime({ start: 10, end: 10.2 }, '네', '네');
   expect([time > 10, time < 10.2]).toEqual([true, true]);
+});
+
+test('the halves of a line keep the times of their words, also of those that were rewritten', () => {
+  const said = (start: number, text: string, offset: number) => ({ start, end: start + 0.5, text, offset });
+  const words = [said(10, '김치를', 0), said(10.5, '먼저', 4), said(13, '볶아요', 7)];
+  const line = { start: 10, end: 16, text: '김치를 먼저 볶아요', words, timing: 'word' } as const;
+  const [head, tail] = splitCue(line, 6);
+  expect(head).toMatchObject({ start: 10, end: 13, text: '김치를 먼저', words: words.slice(0, 2) });
+  expect(tail).toMatchObject({ start: 13, end: 16, text: '볶아요', words: [said(13, '볶아요', 0)] });
+  expect(splitCue(line, 8)[1]).toMatchObject({ text: '아요', words: [{ text: '아요', offset: 0, end: 13.5 }] });
+  expect(splitCue(line, 8)[1].start).toBeCloseTo(13 + 0.5 / 3);
+
+  const corrected = withTypedText(line, '감치를 먼저 볶아요');
+  expect(corrected.words).toEqual([said(10, '감치를', 0), ...words.slice(1)]);
+  const rewritten = withTypedText(corrected, '감자 김치를 먼저 볶아요');
+  expect(rewritten).toMatchObject({ timing: 'manual-srt', asrWords: corrected.words });
+  expect(splitCue(rewritten, 9)).toMatchObject([{ end: 13 }, { start: 13, asrWords: words.slice(2) }]);
+  expect(withTypedText(rewritten, line.text)).toMatchObject({ timing: 'word', words });
 });

@@ -4,8 +4,9 @@ import { buildRecommendationHeadline } from '../copy/headline';
 import { resolveMusicPhraseMeta } from '../copy/music-settings';
 import type { KeptSegment, TimeSpan } from '../model/ranges';
 import type { CopyOptions, Recommendation, RecommendationCue, RecommendKind } from '../model/recommendation';
-import type { SubtitleCue } from '../model/transcript';
+import type { SubtitleCue, TranscriptWord } from '../model/transcript';
 import { spokenSummary } from '../recommend/recommendation-data';
+import { wordsBetween } from '../speech/transcript/line-text';
 import { keptSpan, totalSeconds } from '../timeline/kept-time';
 import { isSameSpan, LONGEST_SECONDS, overlapSeconds, SHORTEST_SECONDS, tenth } from '../timeline/times';
 import type { Side, Trimmer } from './trimmer-state';
@@ -259,4 +260,36 @@ export function splitTime({ start, end }: TimeSpan, head: string, tail: string):
   const share = Math.min(0.8, Math.max(0.2, head.length / (head.length + tail.length)));
   const time = tenth(start + Math.max(0.4, end - start) * share);
   return time > start && time < end ? time : start + (end - start) * share;
+}
+
+/**
+ * The two lines that a line gives when its text is divided. Each keeps the words that it shows, and the second begins
+ * with its first one.
+ */
+export function splitCue(line: RecommendationCue, position: number): [RecommendationCue, RecommendationCue] {
+  const { start, end, text, words, asrWords, timing, standIn, correctionSource, hidden } = line;
+  const half = (from: number, to: number) => {
+    const part = text.slice(from, to);
+    const first = from + part.length - part.trimStart().length;
+    const shown = part.trim();
+    return { text: shown, words: words && wordsBetween(words, first, first + shown.length) };
+  };
+  const [head, tail] = [half(0, position), half(position, text.length)];
+  const next = tail.words?.[0]?.start ?? nextHeard(asrWords, head.text, tail.text);
+  const time = next && next > start && next < end ? next : splitTime({ start, end }, head.text, tail.text);
+  const marks = { timing, standIn, correctionSource, hidden };
+  return [
+    { start, end: time, ...head, ...marks, asrWords: asrWords?.filter(word => word.start < time) },
+    { start: time, end, ...tail, ...marks, asrWords: asrWords?.filter(word => word.start >= time) },
+  ];
+}
+
+/** When the second half of a rewritten line begins: with the heard word that is nearest to its share of the letters. */
+function nextHeard(heard: readonly TranscriptWord[] = [], head: string, tail: string): number | undefined {
+  const [first, ...others] = heard;
+  const last = others.at(-1);
+  if (!first || !last) return undefined;
+  const share = splitTime({ start: first.start, end: last.end }, head, tail);
+  const distance = ({ start }: TranscriptWord) => Math.abs(start - share);
+  return others.sort((a, b) => distance(a) - distance(b))[0]?.start;
 }

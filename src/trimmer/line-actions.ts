@@ -1,6 +1,7 @@
 import type { KeptSegment, TimeSpan } from '../model/ranges';
 import type { Recommendation, RecommendationCue } from '../model/recommendation';
 import { cueSummary } from '../recommend/recommendation-data';
+import { withTypedText } from '../speech/transcript/line-text';
 import { keptSeconds, keptSegments, keptSpan, linesHeard, totalSeconds } from '../timeline/kept-time';
 import { normalizeBoundedCuts } from '../timeline/tidy-cuts';
 import { clamp, LONGEST_SECONDS, tenth, tenthAbove, tenthBelow } from '../timeline/times';
@@ -10,8 +11,8 @@ import {
   adjacentCueForRec,
   isSameLine,
   soundOfLine,
+  splitCue,
   splitPosition,
-  splitTime,
   trimOppositeEdgeForLimit,
 } from './card-lines';
 import { commit, edit, stopPreview } from './trimmer-edits';
@@ -74,17 +75,7 @@ const byStart = (lines: RecommendationCue[]) => lines.toSorted((a, b) => a.start
 export function typeLine(t: Trimmer, place: Place, text: string): void {
   const line = place.card.cues[place.line];
   if (!line) return;
-  const timing = line.words ? 'estimated' : line.timing;
-  const typed = {
-    ...line,
-    text,
-    timing,
-    correctionSource: 'manual-srt' as const,
-    words: undefined,
-    translationKo: undefined,
-    standIn: undefined,
-  };
-  replaceLine(place.card, line, [typed]);
+  replaceLine(place.card, line, [{ ...withTypedText(line, text), standIn: undefined }]);
   reportLines(t, place);
 }
 
@@ -96,22 +87,14 @@ export function splitLine(t: Trimmer, place: Place, text: string, caret?: number
     return;
   }
   const position = splitPosition(text, caret);
-  const head = text.slice(0, position).trim();
-  const tail = text.slice(position).trim();
-  if (!head || !tail) {
+  if (!text.slice(0, position).trim() || !text.slice(position).trim()) {
     t.options.toast('나눌 위치에 앞뒤 글자가 모두 있어야 해요.');
     return;
   }
-  const start = line.start || card.start;
-  const end = line.end || card.end;
-  const time = splitTime({ start, end }, head, tail);
-  const { standIn, correctionSource, hidden } = line;
-  const marks = { standIn, correctionSource, hidden };
-  replaceLine(card, line, [
-    { start, end: time, text: head, ...marks },
-    { start: time, end, text: tail, ...marks },
-  ]);
-  goToLine(t, place, time);
+  const span = { start: line.start || card.start, end: line.end || card.end };
+  const halves = splitCue({ ...line, ...span, text }, position);
+  replaceLine(card, line, halves);
+  goToLine(t, place, halves[1].start);
   t.options.toast('자막 줄을 둘로 나누고 파형 재생 위치를 맞췄어요.');
 }
 

@@ -1,6 +1,7 @@
 import type { ClipRange, TimeSpan } from '../../model/ranges';
 import type { SubtitleCue } from '../../model/transcript';
 import { messageOf } from '../../shared/text';
+import { withTypedText } from '../../speech/transcript/line-text';
 import { validateClip } from '../../timeline/clip-range';
 import { isHeard, keptSegments, linesHeard } from '../../timeline/kept-time';
 import { shortSeconds } from '../../timeline/short-length';
@@ -134,15 +135,10 @@ function correctLine(editor: EditorState, lines: TranscriptLine[], line: Transcr
   const shown = subtitleOf(cues, line);
   const { start, end } = line;
   const corrected = shown
-    ? cues.map(cue => (cue === shown ? withText(cue, text) : cue))
-    : [...cues, withText({ start, end, text }, text)].sort((a, b) => a.start - b.start);
+    ? cues.map(cue => (cue === shown ? withTypedText(cue, text) : cue))
+    : [...cues, withTypedText({ start, end, text }, text)].sort((a, b) => a.start - b.start);
   setCorrectedLines(editor, corrected);
   editor.toast('자막 문장을 수정했어요.');
-}
-
-/** The cue with another text, and without the word times and the translation, which were those of the old one. */
-function withText({ words, translationKo, translationKoVersion, ...cue }: SubtitleCue, text: string): SubtitleCue {
-  return { ...cue, text, timing: words ? 'estimated' : cue.timing, correctionSource: 'manual-srt' };
 }
 
 // The range

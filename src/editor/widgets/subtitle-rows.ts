@@ -1,6 +1,7 @@
 import type { Project } from '../../model/project';
 import type { TimeSpan } from '../../model/ranges';
-import type { SubtitleCue, TranscriptWord } from '../../model/transcript';
+import type { SubtitleCue } from '../../model/transcript';
+import { withTypedText } from '../../speech/transcript/line-text';
 import { overlapSeconds } from '../../timeline/times';
 
 // Subtitles as the creator corrects them by hand: the lines inside the clip, and as text to take away and bring back.
@@ -119,30 +120,17 @@ export function applySubtitleRows<Clip extends Project>(project: Clip, rows: rea
   };
 }
 
-/** The cue with a corrected text. Its words keep their times as long as there are as many of them. */
+/** The cue with a corrected text, and with the one that it had first. */
 function withText(cue: SubtitleCue, text: string): SubtitleCue {
-  const { words, ...line } = cue;
-  const corrected: SubtitleCue = {
-    ...line,
-    text,
+  const typed = withTypedText(cue, text);
+  return {
+    ...typed,
+    timing: typed.words ? typed.timing : 'manual-srt',
     originalText: cue.originalText ?? cue.text,
     spellingCorrected: true,
-    correctionSource: 'manual-srt',
     translationKo: '',
     translationKoVersion: 0,
   };
-  const renewed = words && renewedWords(words, text);
-  if (renewed) return { ...corrected, words: renewed };
-  return { ...corrected, ...(words && { asrWords: words }), timing: 'manual-srt' };
-}
-
-function renewedWords(words: TranscriptWord[], text: string): TranscriptWord[] | undefined {
-  const tokens = [...text.matchAll(/\S+/g)];
-  if (tokens.length !== words.length) return undefined;
-  return words.map((word, index) => {
-    const token = tokens[index];
-    return token ? { ...word, text: token[0], offset: token.index } : word;
-  });
 }
 
 /** Writes seconds as "00:01:02,500". */
