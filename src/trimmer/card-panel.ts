@@ -312,7 +312,10 @@ function combineView(t: Trimmer, selected: number[]): Markup {
         ${button(html`data-rec-headline-rec`, '제목추천')}${button(html`data-rec-headline-rerec`, '재추천')}</div>
       <div class="rec-row" data-part="notes">${check(html`data-rec-reinterp`, t.combineReinterp, `💬 선택한 ${count}개 구간 하단 해설 · 재추천 표시`)}
         ${button(html`data-rec-rerecommend`, '재추천')}</div>
-      <div class="rec-row" data-part="clock">${check(html`data-rec-between-clock`, t.combineBetweenClock, '🕒 영상 사이에 시계 넣기 (끄면 시계 없이 연결)')}</div>
+      ${
+        t.options.hasBetweenClock !== false &&
+        html`<div class="rec-row" data-part="clock">${check(html`data-rec-between-clock`, t.combineBetweenClock, '🕒 영상 사이에 시계 넣기 (끄면 시계 없이 연결)')}</div>`
+      }
       <div class="rec-row" data-part="level">${check(
         html`data-rec-segment-level`,
         t.combineSegmentLevel,

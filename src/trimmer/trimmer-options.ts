@@ -172,6 +172,8 @@ export interface AudioTrimmerOptions
   playbackScope?: PlaybackScope;
   hideSubtitles?: boolean;
   segmentCopyMode?: SegmentCopyMode;
+  /** Joined segments can have a clock between them; only false takes the offer away. */
+  hasBetweenClock?: boolean;
   /** The place of the waveform belongs to the caller's list of subtitles. */
   transcriptMode?: boolean;
   /** Seconds that a short of this clip lasts; its kept time when absent. */

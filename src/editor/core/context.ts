@@ -61,6 +61,8 @@ export interface EditorContext extends StoredMusicSettings {
   subtitleEditorMode?: SubtitleView;
   /** The project is a scene of a ranking: it is applied there and makes no file of its own. */
   applyToScene?: boolean;
+  /** The template in whose place the scene's ranking draws a layout of its own: texts have fixed places there. */
+  replacedStyle?: string;
   fixedRatio?: Project['ratio'];
 
   // Called only after the editor has closed itself.

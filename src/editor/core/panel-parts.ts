@@ -1,4 +1,6 @@
+import { captionPreset } from '../../model/templates';
 import { html, type Markup, type MarkupValue } from '../../shared/html';
+import type { EditorState } from './state';
 import './panels.css';
 
 // What the panels are made of.
@@ -39,3 +41,7 @@ export function checkRow(hook: Markup, isOn: boolean | undefined, name: MarkupVa
 export function pressed(isOn: boolean, className = ''): Markup {
   return html`class="${className} ${isOn && 'is-active'}" aria-pressed="${String(isOn)}"`;
 }
+
+/** Whether the texts stand where another layout has them: places, boxes and channel line would change nothing. */
+export const hasFixedPlaces = ({ p, context }: Pick<EditorState, 'p' | 'context'>): boolean =>
+  context.replacedStyle !== undefined && captionPreset(p.style).id === context.replacedStyle;

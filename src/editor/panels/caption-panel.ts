@@ -12,7 +12,7 @@ import { canShowSubtitles, hideSubtitles } from '../cards/card-list';
 import { isAtWork } from '../core/busy';
 import { changedInPlace } from '../core/changed';
 import type { Editable } from '../core/context';
-import { checkRow, fold } from '../core/panel-parts';
+import { checkRow, fold, hasFixedPlaces } from '../core/panel-parts';
 import type { EditorClick, EditorField, EditorState } from '../core/state';
 import { tellStatus } from '../core/status-line';
 import { commentaryCard, headlineCard } from '../headlines/copy-panel';
@@ -28,6 +28,7 @@ export function captionPanel(editor: EditorState): Markup {
   const { p, context, icon } = editor;
   const template = captionPreset(p.style);
   const design = layoutDesign(template);
+  const isFixed = hasFixedPlaces(editor);
   const isJoined = (p.cuts?.length ?? 0) > 1 || p.showSegmentLevel;
   // Lines that are being corrected stay in reach when a caption is typed in between.
   const showsCues = p.autoSubtitles || editor.find('.subtitle-cue-editor') !== null;
@@ -39,8 +40,8 @@ export function captionPanel(editor: EditorState): Markup {
     ${commentaryCard(editor)}
     <div class="folds">
       ${isJoined && segmentLabelBox(editor)}
-      ${fold('caption-style', '자막 글자 스타일', captionStyleQuickControls(p, design.captionY * 100, template, design))}
-      ${template.layout && channelFold(editor)}
+      ${fold('caption-style', '자막 글자 스타일', captionStyleQuickControls(p, design.captionY * 100, template, design, { hasFixedPlaces: isFixed }))}
+      ${template.layout && !isFixed && channelFold(editor)}
       ${
         context.onScript &&
         html`<button type="button" class="row script-link-button" data-edit="script">${icon('document')}대본에서 문장 가져오기${icon('chevron')}</button>`

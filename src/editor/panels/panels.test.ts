@@ -3,7 +3,7 @@ import { captionPresets } from '../../model/templates';
 import { testCard } from '../../recommend/testing';
 import { matches } from '../../shared/hooks';
 import { clickRows, handleClick } from '../click-actions';
-import type { Editable } from '../core/context';
+import type { Editable, EditorContext } from '../core/context';
 import { stageView } from '../core/stage-data';
 import type { EditorState } from '../core/state';
 import { copyTargets } from '../headlines/copy-targets';
@@ -117,6 +117,26 @@ test('a link, a scene and a fixed shape offer only what they can have', () => {
   open({ ratio: '1:1' }, { tab: 'ratio', context: { ...editor.context, fixedRatio: '1:1', applyToScene: true } });
   const enabled = [...editor.dialog.querySelectorAll<HTMLElement>('[data-ratio]:enabled')];
   expect(enabled.map(({ dataset }) => dataset.ratio)).toEqual(['1:1']);
+});
+
+test('a scene of a ranking is offered what its ranking draws', () => {
+  const offered = (style: string, context: Partial<EditorContext>) => {
+    const hooks = [
+      'data-clock-mode="between"',
+      'data-caption-valign',
+      'data-text-adjust="captionY"',
+      'id="edit-channel"',
+    ];
+    const tabs = (['caption', 'text'] as const).map(tab => {
+      open({ style, cuts: [] }, { tab, context: context as EditorContext });
+      return editor.dialog.innerHTML;
+    });
+    return hooks.map(hook => tabs.some(markup => markup.includes(hook)));
+  };
+  expect(offered('layout-pop', {})).toEqual([true, true, true, true]);
+  const scene = { applyToScene: true, replacedStyle: 'layout-pop' };
+  expect(offered('layout-dark', scene)).toEqual([false, true, true, true]);
+  expect(offered('layout-pop', scene)).toEqual([false, false, false, false]);
 });
 
 test('the reader of the waveform closes with the waveform', () => {

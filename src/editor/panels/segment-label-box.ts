@@ -18,14 +18,16 @@ const CLOCKS: readonly { mode: ClockMode; name: string; notice: string }[] = [
   { mode: 'between', name: '영상 사이 시계', notice: '영상 사이에 시계를 넣도록 설정했어요.' },
 ];
 
-export function segmentLabelBox({ p }: EditorState): Markup {
+export function segmentLabelBox({ p, context }: EditorState): Markup {
+  // A ranking plays the segments of a scene without a break.
+  const clocks = CLOCKS.filter(({ mode }) => mode !== 'between' || !context.applyToScene);
   const clock = resolveClockMode(p);
   const style = resolveSegmentLevelStyle(p);
   const sample = segmentLevelSamplePair(p);
   const content = html`
     <section class="clock-level-box" aria-label="시계 · 구간 표시">
       <div class="choice" role="group" aria-label="시계">
-        ${CLOCKS.map(
+        ${clocks.map(
           ({ mode, name }) =>
             html`<button type="button" ${pressed(mode === clock)} data-clock-mode="${mode}">${name}</button>`,
         )}

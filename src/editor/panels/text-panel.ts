@@ -7,7 +7,7 @@ import { ensureTextFonts, projectTextSettings } from '../../render/text/text-set
 import { html, type Markup } from '../../shared/html';
 import { messageOf } from '../../shared/text';
 import { changed, changedInPlace } from '../core/changed';
-import { fold } from '../core/panel-parts';
+import { fold, hasFixedPlaces } from '../core/panel-parts';
 import type { EditorClick, EditorField, EditorState } from '../core/state';
 import { voiceRow } from '../sound/voice-dialog';
 import { languageFold } from '../subtitles/language-panel';
@@ -21,7 +21,8 @@ const templateOf = ({ p }: EditorState) => {
 /** The text tab: how the texts look, and behind that the ways to other texts. */
 export function textPanel(editor: EditorState): Markup {
   const { template, design } = templateOf(editor);
-  const look = [editor.p, 100 * design.captionY, template, design] as const;
+  const isFixed = hasFixedPlaces(editor);
+  const look = [editor.p, 100 * design.captionY, template, design, { hasFixedPlaces: isFixed }] as const;
   return html`
     ${captionStyleQuickControls(...look)}
     <div class="pair">
@@ -29,7 +30,7 @@ export function textPanel(editor: EditorState): Markup {
       <button type="button" class="button small" data-edit="rerecommend-headline">🔄 제목 재추천</button>
     </div>
     <div class="folds">
-      ${fold('placement', '제목·자막 위치와 글꼴 세부 조정', textSettingsControls(...look))}
+      ${fold('placement', isFixed ? '제목·자막 크기와 글꼴' : '제목·자막 위치와 글꼴 세부 조정', textSettingsControls(...look))}
       ${voiceRow(editor)}
       ${languageFold(editor)}
       ${segmentLabelBox(editor)}

@@ -61,6 +61,7 @@ function recommendationOptions(editor: EditorState) {
     recommendCount: editor.waveRecCount,
     recommendKind: editor.waveRecKind,
     hideSubtitles: Boolean(p.hideSubtitles),
+    hasBetweenClock: !editor.context.applyToScene,
     showSegmentLevel: p.showSegmentLevel,
     segmentLevelStyle: resolveSegmentLevelStyle(p),
     segmentLevelCustom: p.segmentLevelCustom,

@@ -66,6 +66,61 @@ test("the lower line is the speech without AI copy too, and the scene edit's own
   expect(note()).toBe('');
 });
 
+test("what was set in the scene's editor shows in both layouts", () => {
+  const project = rankingOf([{ note: '처음 본 고래' }], { title: '', subtitle: '바다' });
+  const drawn = (more: Partial<typeof project>) => {
+    const texts = new Map<string, string>();
+    const write = CanvasRenderingContext2D.prototype.fillText;
+    const spy = vi.spyOn(CanvasRenderingContext2D.prototype, 'fillText').mockImplementation(function (this, ...text) {
+      texts.set(text[0], `${this.fillStyle} ${Math.round(Number.parseFloat(this.font.split(' ')[1] ?? ''))}px`);
+      write.apply(this, text);
+    });
+    drawRankingFrame(canvas, { ...project, ...more }, rowOf(project, 1), undefined);
+    spy.mockRestore();
+    return texts;
+  };
+  editScene(project, 1, {});
+  expect([...drawn({})]).toEqual([
+    ['바다', '#f6f8f1 34px'],
+    ['1위', '#111713 30px'],
+    ['장면 1', '#f6f8f1 29px'],
+    ['처음 본 고래', '#d9ff67 23px'],
+  ]);
+  const textStyle = { captionScale: 1.35, captionColor: '#ffe45e', headlineScale: 1.2 };
+  const additions = {
+    reinterpretationNote: '고래는 숨을 쉬어요',
+    reinterpretationEdited: true,
+    showSegmentLevel: true,
+    clockMode: 'center',
+  } as const;
+  editScene(project, 1, { textStyle, ...additions });
+  const styled = drawn({});
+  expect([styled.get('처음 본 고래'), styled.get('장면 1')]).toEqual(['#ffe45e 31px', '#f6f8f1 35px']);
+  for (const layout of [styled, drawn({ sceneLayout: 'card' })]) {
+    expect([...layout.keys()]).toEqual(expect.arrayContaining(['고래는 숨을 쉬어요', '템1', '템2', '00:00']));
+    expect(layout.get('처음 본 고래')).toContain('#ffe45e');
+  }
+});
+
+test('the panel of the rank keeps its size while nobody speaks', () => {
+  const spokenCues = [{ start: 1, end: 2, text: '처음 만난 고래가 숨을 쉬어요' }];
+  const sceneCopy = { version: 1, sourceKey: '', language: 'ko', kind: 'metadata-description' } as const;
+  const edit = { autoSubtitles: true, subtitleCues: spokenCues, textStyle: { captionScale: 1.6 } };
+  for (const [more, fields] of [[{ sceneCopy }], [{}], [{ sceneCopy }, edit], [{}, edit]] as const) {
+    const project = rankingOf([{ spokenCues }], { rankingCaptionMode: 'speech', ...more });
+    if (fields) editScene(project, 1, fields);
+    const boxes = vi.spyOn(CanvasRenderingContext2D.prototype, 'roundRect').mockClear();
+    const panelsAt = (currentTime: number) => {
+      boxes.mockClear();
+      drawRankingFrame(canvas, project, rowOf(project, 1), { currentTime } as HTMLVideoElement);
+      return boxes.mock.calls.filter(([, , width]) => Number(width) > 100);
+    };
+    const spoken = panelsAt(1.5);
+    expect(spoken.at(-1)?.[2]).toBe(680);
+    expect(panelsAt(3)).toEqual(spoken);
+  }
+});
+
 test('blur and zoom of an edit end with its source', () => {
   const picture = { videoScale: 5, blurBoxes: [{ x: 0, y: 0, w: 1, h: 1 }] };
   const project = rankingOf([picture]);

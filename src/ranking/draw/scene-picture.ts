@@ -6,7 +6,7 @@ import { clamp } from '../../timeline/times';
 import { FRAME_HEIGHT, FRAME_WIDTH } from '../model/cards-data';
 import type { RankingTheme } from '../model/project-data';
 import { type Box, fillBox, WHOLE_FRAME } from './frame';
-import type { PictureSettings } from './scene-view';
+import type { PictureSettings, SceneView } from './scene-view';
 
 // The painters that the layouts share.
 
@@ -41,6 +41,16 @@ export function drawPictureIn(
     surface.drawImage(shown, 0, band.top, videoWidth, band.height, left, top, videoWidth * scale, band.height * scale);
     drawBlurBoxes(surface, shown, left, top - band.top * scale, videoWidth * scale, videoHeight * scale, blurBoxes);
   });
+}
+
+/** What is done about texts in the picture of the scene. */
+export const textMaskOf = ({ project, row }: SceneView) => row.textMask ?? project.textMask ?? 'none';
+
+/** The ground of texts over the picture. */
+export function drawPanel(surface: Surface, view: SceneView, box: Box): void {
+  surface.globalAlpha = textMaskOf(view).includes('blur') ? 0.95 : 0.84;
+  fillBox(surface, box, view.theme.surface, 16);
+  surface.globalAlpha = 1;
 }
 
 /** The standard deviation of the backdrop's blur, in pixels of the frame. */

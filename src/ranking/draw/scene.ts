@@ -1,16 +1,13 @@
-import { captionVisualAtTime } from '../../language/captions';
-import { displayTextProject } from '../../language/display-projection';
 import { composeFrame } from '../../render/frame/layout-renderer';
 import { drawVideo } from '../../render/picture/canvas-renderer';
 import type { Picture } from '../../render/picture/picture';
 import { FRAME_HEIGHT, FRAME_WIDTH } from '../model/cards-data';
 import type { RankingProject, RankingRow } from '../model/project-data';
-import { ownScene } from '../model/scene-edit-data';
+import { FIRST_STYLE, ownScene } from '../model/scene-edit-data';
 import { drawRankingCardFrame } from './card-layout';
 import { frameSurface } from './frame';
-import { resolveSceneBlurBoxes } from './scene-view';
+import { editedVisual, resolveSceneBlurBoxes } from './scene-view';
 import { drawRankingShortsFrame } from './shorts-layout';
-import { cleanNote, cleanTitle } from './texts';
 
 /** "design" is the frame as it is saved, "video" the enlarged picture alone. A function is asked at every frame. */
 export type ViewMode = 'design' | 'video' | (() => 'design' | 'video');
@@ -41,21 +38,12 @@ export function drawRankingFrame(
 ): void {
   const edit = ownScene(row);
   const isVideoCentred = project.sceneLayout === 'shorts';
-  if (!edit || (isVideoCentred && (edit.style || 'layout-pop') === 'layout-pop')) {
+  if (!edit || (isVideoCentred && (edit.style || FIRST_STYLE) === FIRST_STYLE)) {
     (isVideoCentred ? drawRankingShortsFrame : drawRankingCardFrame)(canvas, project, row, decoder, progress);
     return;
   }
-  // Translated before anything changes: a translation fits only the texts and the range that it was made from.
-  const shown = displayTextProject(edit);
-  const scene = {
-    ...shown,
-    headline: cleanTitle(shown.headline),
-    caption: cleanNote(shown.caption, shown.headline),
-    start: row.start,
-    end: row.end,
-    blurBoxes: resolveSceneBlurBoxes(project, row),
-  };
-  composeFrame(frameSurface(canvas), { view: captionVisualAtTime(scene, decoder?.currentTime ?? row.start), picture });
+  const time = decoder?.currentTime ?? row.start;
+  composeFrame(frameSurface(canvas), { view: editedVisual(project, row, edit, time), picture, time });
 }
 
 /** The picture over the whole frame, with its blur boxes and nothing else. */

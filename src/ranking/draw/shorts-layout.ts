@@ -2,8 +2,9 @@ import { frozenFrame } from '../../render/picture/canvas-renderer';
 import type { Surface } from '../../render/picture/surface';
 import { clamp } from '../../timeline/times';
 import type { RankingProject, RankingRow } from '../model/project-data';
-import { type Box, fillBox, frameSurface, WHOLE_FRAME } from './frame';
-import { drawBackdrop, drawPictureIn, drawProgressBar, hasPicture } from './scene-picture';
+import { fillBox, frameSurface, WHOLE_FRAME } from './frame';
+import { drawAdditions, styledNote, titleLook } from './own-texts';
+import { drawBackdrop, drawPanel, drawPictureIn, drawProgressBar, hasPicture, textMaskOf } from './scene-picture';
 import { type SceneView, scenePictureSettings, sceneView } from './scene-view';
 import { drawOverlayLines, text, unitsOf } from './texts';
 
@@ -24,8 +25,6 @@ export function drawRankingShortsFrame(
   drawProgressBar(surface, [24, 1245, 672, 5], view.theme, progress);
 }
 
-const textMaskOf = ({ project, row }: SceneView) => row.textMask ?? project.textMask ?? 'none';
-
 function drawPicture(surface: Surface, decoder: HTMLVideoElement, view: SceneView): void {
   const { project, row } = view;
   const settings = scenePictureSettings(project, row);
@@ -45,18 +44,15 @@ function drawPicture(surface: Surface, decoder: HTMLVideoElement, view: SceneVie
   drawPictureIn(surface, picture, [20, 204, 680, 876], 20, { ...settings, fit: 'cover' }, band);
 }
 
-function drawPanel(surface: Surface, view: SceneView, box: Box): void {
-  surface.globalAlpha = textMaskOf(view).includes('blur') ? 0.95 : 0.84;
-  fillBox(surface, box, view.theme.surface, 16);
-  surface.globalAlpha = 1;
-}
-
 function drawTitles(surface: Surface, view: SceneView): void {
   const { project, theme, title, subtitle, heading } = view;
   if (heading !== undefined) {
-    drawPanel(surface, view, [20, 32, 680, subtitle ? 152 : 108]);
-    drawOverlayLines(surface, heading, 36, 51, 648, 32, theme.ink, 2, 39);
-    text(surface, subtitle, 36, 143, 648, 22, theme.accent, 700);
+    const { scale, family, color } = titleLook(view);
+    const lineHeight = 39 * scale;
+    const more = Math.max(0, 2 * (lineHeight - 39));
+    drawPanel(surface, view, [20, 32, 680, (subtitle ? 152 : 108) + more]);
+    drawOverlayLines(surface, heading, 36, 51, 648, 32 * scale, color, 2, lineHeight, family);
+    text(surface, subtitle, 36, 143 + more, 648, 22, theme.accent, 700);
   } else if (title && subtitle) {
     drawPanel(surface, view, [20, 32, 680, 128]);
     text(surface, title, 36, 51, 648, 30, theme.ink, 700);
@@ -68,17 +64,26 @@ function drawTitles(surface: Surface, view: SceneView): void {
 }
 
 function drawRank(surface: Surface, view: SceneView): void {
-  const { theme, label, note, heading, row } = view;
+  const { theme, label, note, heading, row, isSpoken } = view;
+  // What is said comes and goes. The panel stays as it is meanwhile.
+  const hasNote = isSpoken || note !== '';
   // Where the model had nothing to go by, the title is all there is, and stands in the heading.
-  const isBare = !note && heading !== undefined && row.originalLabel === undefined;
-  drawPanel(surface, view, [20, 1100, isBare ? 104 : 680, note ? 126 : 96]);
-  fillBox(surface, [36, 1118, 72, 72], theme.accent, 14);
-  text(surface, unitsOf(view.project).rank(row.rank || 1), 43, 1136, 58, 30, theme.background, 900);
-  if (isBare) return;
-  if (!note) text(surface, label, 126, 1136, 548, 29, theme.ink);
-  else if (heading !== undefined) drawOverlayLines(surface, note, 126, 1113, 548, 27, theme.ink, 3, 33);
-  else {
-    text(surface, label, 126, 1119, 548, 29, theme.ink);
-    text(surface, note, 126, 1164, 548, 23, theme.accent, 600);
+  const isTold = heading === undefined || row.originalLabel !== undefined;
+  const isAlone = heading !== undefined || !hasNote;
+  const title = titleLook(view);
+  const noteTop = heading === undefined ? 64 + Math.max(0, 29 * (title.scale - 1)) : 13;
+  const own = styledNote(surface, view, 548);
+  // Texts that the creator has made larger lift the panel: the progress bar is below it.
+  const lift = hasNote ? Math.max(0, noteTop + (own ? own.height : 33) - 114) : 0;
+  const top = 1100 - lift;
+  drawPanel(surface, view, [20, top, hasNote || isTold ? 680 : 104, (hasNote ? 126 : 96) + lift]);
+  fillBox(surface, [36, top + 18, 72, 72], theme.accent, 14);
+  text(surface, unitsOf(view.project).rank(row.rank || 1), 43, top + 36, 58, 30, theme.background, 900);
+  if (isTold && !(note && heading !== undefined)) {
+    text(surface, label, 126, top + (isAlone ? 36 : 19), 548, 29 * title.scale, title.color, 800, title.family);
   }
+  if (own) own.draw(126, top + noteTop);
+  else if (heading === undefined) text(surface, note, 126, top + noteTop, 548, 23, theme.accent, 600);
+  else if (note) drawOverlayLines(surface, note, 126, top + noteTop, 548, 27, theme.ink, 3, 33);
+  drawAdditions(surface, view, top - 12);
 }

@@ -74,10 +74,11 @@ export function text(
   size: number,
   color: string,
   weight = 800,
+  family = APP_FONT,
 ): void {
   const line = sanitizeCanvasText(value);
   if (!line) return;
-  fitFont(surface, line, width, size, 17, tried => `${weight} ${tried}px ${APP_FONT}`);
+  fitFont(surface, line, width, size, 17, tried => `${weight} ${tried}px ${family}`);
   setInk(surface, color);
   surface.fillText(line, x, y, width);
 }
@@ -93,9 +94,10 @@ export function drawOverlayLines(
   color: string,
   maxLines: number,
   lineHeight: number,
+  family = APP_FONT,
 ): void {
   for (let tried = size; tried > size - 12; tried--) {
-    surface.font = `800 ${tried}px ${APP_FONT}`;
+    surface.font = `800 ${tried}px ${family}`;
     if (tried <= 20 || wrapText(surface, value, width).length <= maxLines) break;
   }
   setInk(surface, color);

@@ -14,6 +14,9 @@ import { isSpeechOfOtherSource, rankingSpeechLanguage } from './speech-data';
 
 // A row's scene goes through the editor as a project of its own, and comes back into the row.
 
+/** The template with which a scene's edit begins. The video-centred layout stands in its place. */
+export const FIRST_STYLE = 'layout-pop';
+
 /** The row's scene edit, while it counts. */
 export const ownScene = (row: RankingRow): SceneEdit | undefined => (hasOwnScene(row) ? row.sceneEdit : undefined);
 
@@ -68,7 +71,7 @@ function newScene(project: RankingProject, row: RankingRow): SceneEdit {
     aiLanguage: rankingSpeechLanguage(project),
     subtitleLanguage: 'original',
     captionEmphasis: 'off',
-    style: 'layout-pop',
+    style: FIRST_STYLE,
     ratio: '9:16',
     fit: fit ?? project.fit ?? 'contain',
     videoScale: videoScale ?? 1,

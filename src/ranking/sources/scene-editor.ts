@@ -8,7 +8,7 @@ import { lock } from '../core/lock';
 import { closeViewers, drawActiveRow, releasePlayer, showPosition } from '../core/stage';
 import { isDisposed, rowWithId, type Studio } from '../core/state';
 import type { RankingRow } from '../model/project-data';
-import { applyRankingSceneEdit, rankingSceneProject, sceneEditKey } from '../model/scene-edit-data';
+import { applyRankingSceneEdit, FIRST_STYLE, rankingSceneProject, sceneEditKey } from '../model/scene-edit-data';
 import { isSpeechOfOtherSource } from '../model/speech-data';
 import { rankingTime, rankingTimeline } from '../model/timeline-data';
 import { rankingLoadSource } from '../store/ranking-store';
@@ -66,6 +66,7 @@ async function openScene(studio: Studio, row: RankingRow, onClose: () => void): 
     initialTab: 'trim',
     fixedRatio: '9:16',
     applyToScene: true,
+    replacedStyle: studio.project.sceneLayout === 'shorts' ? FIRST_STYLE : undefined,
     transcript: knownSpeech(row),
     save,
     onClose,

@@ -74,8 +74,18 @@ const WAITING = {
   text: 'rgb(247 250 239 / 0.78)',
 };
 
-/** Draws the level labels and marks the one that plays at `time`, in seconds of the source. */
-export function drawSegmentLevel(surface: Surface, view: FrameView, width: number, height: number, time = 0): void {
+/**
+ * Draws the level labels and marks the one that plays at `time`, in seconds of the source. `middle` is the line on which
+ * they stand, in pixels.
+ */
+export function drawSegmentLevel(
+  surface: Surface,
+  view: FrameView,
+  width: number,
+  height: number,
+  time = 0,
+  middle = 0.845 * height,
+): void {
   if (!view.showSegmentLevel) return;
   const unit = width / 720;
   const segments = segmentsOf(view);
@@ -97,7 +107,6 @@ export function drawSegmentLevel(surface: Surface, view: FrameView, width: numbe
     surface.textAlign = 'center';
     surface.textBaseline = 'middle';
     const pillHeight = Math.round((size + 2 * margin.y) * scale);
-    const middle = 0.845 * height;
     let left = (width - row * scale) / 2;
     for (const [index, pill] of pills.entries()) {
       const colours = index === active ? ACTIVE : WAITING;

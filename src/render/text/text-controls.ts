@@ -72,13 +72,18 @@ function chipGroup({ label, current, name, hook, chips, isChosen, more, isDisabl
   </div>`;
 }
 
+/** `hasFixedPlaces`: the texts stand where the frame has them, whatever the settings say of places and boxes. */
+interface ControlOptions {
+  hasFixedPlaces?: boolean;
+}
+
 /** Chips for what creators change most about their captions. `compact`: without the weights. */
 export function captionStyleQuickControls(
   project: StyledText,
   captionY = 65,
   template = captionPreset(project.style),
   design: Design = {},
-  { compact = false } = {},
+  { compact = false, hasFixedPlaces = false }: ControlOptions & { compact?: boolean } = {},
 ): Markup {
   const settings = textSettings(project.textStyle, captionY, templateDefaults(template, design));
   const { captionColor = '', captionBgStyle = 'default', captionVAlign = 'auto', captionScale } = settings;
@@ -108,7 +113,9 @@ export function captionStyleQuickControls(
       chips: backgroundStyles,
       isChosen: style => style === captionBgStyle,
       // A card or a box is the caption's background already.
-      isDisabled: textBoxMode(template, settings) || ['graphic', 'comment'].includes(template.layout?.kind ?? ''),
+      isDisabled:
+        !hasFixedPlaces &&
+        (textBoxMode(template, settings) || ['graphic', 'comment'].includes(template.layout?.kind ?? '')),
     },
     {
       label: '글자 색상',
@@ -125,7 +132,7 @@ export function captionStyleQuickControls(
       chips: weights,
       isChosen: value => value === weight,
     },
-    {
+    !hasFixedPlaces && {
       label: '자막 영역 빈공간 정리',
       name: '자막 세로 배치',
       hook: 'data-caption-valign',
@@ -146,6 +153,7 @@ export function textSettingsControls(
   captionY = 65,
   template = captionPreset(project.style),
   design: Design = {},
+  { hasFixedPlaces = false }: ControlOptions = {},
 ): Markup {
   const settings = textSettings(project.textStyle, captionY, templateDefaults(template, design));
   const hasBoxes = textBoxMode(template, settings);
@@ -175,7 +183,7 @@ export function textSettingsControls(
     ];
     return html`<div role="group" aria-label="${label}">
       <h4>${label}</h4>
-      ${hasBoxes ? textBoxSectionControls(settings.boxes, name, design) : places}
+      ${!hasFixedPlaces && (hasBoxes ? textBoxSectionControls(settings.boxes, name, design) : places)}
       ${sliderRow('text', { field: `${name}Scale`, label: `${label} 크기`, ...size })}
       <label class="text-adjust-row"><span>${label} 폰트</span>
         <select data-text-font="${name}Font" aria-label="${label} 폰트">${selectOptions(textFonts, settings[`${name}Font`])}</select></label>
@@ -184,7 +192,7 @@ export function textSettingsControls(
 
   return html`
     <section class="text-adjust-controls" aria-label="제목·자막 배치">
-      <h3>${hasBoxes ? '제목·자막 상자와 글꼴' : '제목·자막 위치와 글꼴 세부 조정'}</h3>
+      <h3>${hasFixedPlaces ? '제목·자막 크기와 글꼴' : hasBoxes ? '제목·자막 상자와 글꼴' : '제목·자막 위치와 글꼴 세부 조정'}</h3>
       <p>바를 움직이면 위 미리보기에 바로 반영돼요.</p>
       ${part('headline', '제목', 85)}
       ${part('caption', '자막', 90)}
