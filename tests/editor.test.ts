@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import { UNPLAYABLE } from '../src/render/recording/source-check';
 import { editVideo, newVisitor, openStudio, pickVideo, told } from './app';
 
 test('a picked video opens in the editor, and what is written there outlives a browser that closes', async () => {
@@ -26,8 +27,8 @@ test('a picked video gives its card a picture; a file without one is refused', a
   expect(await page.evaluate(() => localStorage.getItem('brinvex-mobile-projects-v1'))).toContain('data:image/jpeg');
 
   await pickVideo(page, 'src/render/recording/test-sources/no-picture.mp4');
-  await expect.poll(() => page.innerText('#toast')).toBe('영상을 재생할 수 없어요. 다른 형식의 파일을 선택해주세요.');
-  expect(await page.isDisabled('.editor-bottom [data-edit="export"]')).toBe(true);
+  await told(page, UNPLAYABLE);
+  expect(await page.locator('.card').count()).toBe(1);
 });
 
 test('a font that could not be fetched is asked for again', async () => {

@@ -1,18 +1,21 @@
-import { closeSync, mkdtempSync, openSync, rmSync, statfsSync, truncateSync, writeFileSync } from 'node:fs';
+import { mkdtempSync, readFileSync, rmSync, statfsSync, truncateSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import type { Page } from 'playwright';
 import { afterAll, expect, test } from 'vitest';
+import { UNPLAYABLE } from '../src/render/recording/source-check';
 import { chooseFiles, editVideo, hideForAMoment, newDevice, newVisitor, openStudio, pickVideo } from './app';
 
 const GB = 1024 ** 3;
 const folder = mkdtempSync(join(tmpdir(), 'studio-'));
 afterAll(() => rmSync(folder, { recursive: true }));
 
-/** A file of so many bytes, which take no room on the disk. */
-function fileOf(name: string, bytes: number): string {
+const film = readFileSync('src/render/recording/test-sources/no-sound.mp4');
+
+/** A short film in a file of so many bytes. What is beyond the film takes no room on the disk. */
+function fileOf(name: string, bytes = film.length): string {
   const path = join(folder, name);
-  closeSync(openSync(path, 'w'));
+  writeFileSync(path, film);
   truncateSync(path, bytes);
   return path;
 }
@@ -71,11 +74,13 @@ test.each([
   ['notes.txt', 10, 'MP4, MOV 또는 WebM 영상 파일을 선택해주세요.'],
   ['empty.mp4', 0, 'MP4, MOV 또는 WebM 영상 파일을 선택해주세요.'],
   ['huge.mp4', 2 * 1024 ** 3 + 1, '2GB 이하의 영상을 선택해주세요.'],
+  ['cut-off.mp4', 1000, UNPLAYABLE],
 ])('%s is refused with its sentence', async (name, bytes, sentence) => {
   const page = await openStudio(await newVisitor());
   await pickVideo(page, fileOf(name, bytes));
   await expect.poll(() => toast(page)).toBe(sentence);
   expect(await titles(page)).toEqual([]);
+  expect(await storedSizes(page)).toEqual([]);
 });
 
 test('a full store says so and keeps neither half of a project', async () => {
@@ -91,7 +96,7 @@ test('a full store says so and keeps neither half of a project', async () => {
   const devtools = await device.newCDPSession(page);
   const { origin } = new URL(page.url());
   await devtools.send('Storage.overrideQuotaForOrigin', { origin, quotaSize: 10_000_000 });
-  await add(page, fileOf('first.mp4', 1000));
+  await add(page, fileOf('first.mp4', 10_000));
   await pickVideo(page, fileOf('too-much.mp4', 50_000_000));
   await expect.poll(() => toast(page)).toBe('파일을 저장할 수 없어요. 브라우저 저장 공간을 확인해주세요.');
   await devtools.send('Storage.overrideQuotaForOrigin', { origin });
@@ -108,22 +113,22 @@ test('a full store says so and keeps neither half of a project', async () => {
       }
     }
   });
-  await pickVideo(page, fileOf('second.mp4', 1000));
+  await pickVideo(page, fileOf('second.mp4'));
   await expect
     .poll(() => toast(page))
     .toBe('기기 저장 공간이 부족하거나 저장 권한이 없어요. 공간을 확보하고 다시 시도해주세요.');
   expect(await titles(page)).toEqual(['first']);
-  expect(await storedSizes(page)).toEqual([1000]);
+  expect(await storedSizes(page)).toEqual([10_000]);
 });
 
 test('two windows never lose each other’s projects', async () => {
   const visitor = await newVisitor();
   const [one, two] = await Promise.all([openStudio(visitor, '#projects'), openStudio(visitor, '#projects')]);
-  await pickVideo(one, fileOf('one.mp4', 10));
+  await pickVideo(one, fileOf('one.mp4'));
   await one.waitForSelector('.card');
   await expect.poll(() => titles(two)).toEqual(['one']);
   expect(await toast(two)).toBe('');
-  await pickVideo(two, fileOf('two.mp4', 10));
+  await pickVideo(two, fileOf('two.mp4'));
   await two.waitForSelector('#editor[open]');
   await one.click('#editor [data-edit="close"]');
   await expect.poll(async () => (await titles(one)).sort()).toEqual(['one', 'two']);
@@ -147,7 +152,7 @@ test('one window connects files while another one types: the next start has all 
   const names = ['one', 'two', 'three'];
   for (const name of names) {
     await connecting.click('#workflow-original-select');
-    await chooseFiles(connecting, '[data-action="workflow-original-file"]', fileOf(`${name}.mp4`, 10));
+    await chooseFiles(connecting, '[data-action="workflow-original-file"]', fileOf(`${name}.mp4`));
     await listed(connecting, name);
     await typing.fill('#edit-headline', `after ${name}`);
     await listed(typing, `after ${name}`);
@@ -170,8 +175,7 @@ test('the search takes letters in their order and composes Hangul', async () => 
   const visitor = await newVisitor();
   const page = await openStudio(visitor);
   for (const name of ['ABC 한강.mp4', '바다 <b>.mp4']) {
-    writeFileSync(join(folder, name.replace(/[<>]/g, '_')), 'film');
-    await add(page, join(folder, name.replace(/[<>]/g, '_')));
+    await add(page, fileOf(name.replace(/[<>]/g, '_')));
     await expect.poll(() => titles(page)).toContain(name.replace(/[<>]/g, '_').replace('.mp4', ''));
   }
   const search = page.locator('#project-search');
@@ -198,15 +202,15 @@ test('the search takes letters in their order and composes Hangul', async () => 
 test('a save in another window costs this one neither the tap under way nor its open choice', async () => {
   const visitor = await newVisitor();
   const [one, two] = await Promise.all([openStudio(visitor, '#projects'), openStudio(visitor, '#projects')]);
-  await add(two, fileOf('first.mp4', 10));
+  await add(two, fileOf('first.mp4'));
   await one.hover('.list-tools .themed-trigger');
   await one.mouse.down();
-  await add(two, fileOf('second.mp4', 10));
+  await add(two, fileOf('second.mp4'));
   await expect.poll(() => titles(one)).toEqual(['second', 'first']);
   await one.mouse.up();
   await one.waitForSelector('.themed-dialog[open]');
 
-  await add(two, fileOf('third.mp4', 10));
+  await add(two, fileOf('third.mp4'));
   await expect.poll(() => titles(one)).toHaveLength(3);
   await one.click('.themed-dialog [value="old"]');
   expect(await titles(one)).toEqual(['first', 'second', 'third']);

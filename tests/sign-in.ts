@@ -43,6 +43,7 @@ export async function openWithSignIn(fragment = '') {
 export async function signIn(page: Page): Promise<void> {
   await page.click('header [data-action="menu"]');
   await page.click('#sheet [data-action="account-login"]');
-  await page.click('#google-signin-button button');
+  // It lies where the last press was, and a click this soon would be taken for its second tap.
+  await page.press('#google-signin-button button', 'Enter');
   await page.waitForSelector('#account-sheet-content [data-action="account-logout"]');
 }

@@ -13,7 +13,9 @@ const { saveEditorOutput, storeEditorOutput } = await import('../../src/editor/e
 const { addSavedVideo, deleteSavedVideo, listSavedVideos, saveOutput } = await import('../../src/bridge/output');
 const { host, services, rooms, toasts, toasted, visit, reset } = testLibrary();
 
-const film = new Blob(['film'], { type: 'video/mp4' });
+const film = await (
+  await fetch(new URL('../../src/render/recording/test-sources/no-sound.mp4', import.meta.url))
+).blob();
 const listBatches = vi.fn<BatchServices['listBatches']>();
 const openShortsBatch = vi.fn<BatchServices['openShortsBatch']>();
 const sendToUpload = vi.fn<WorkflowServices['sendToUpload']>();
@@ -245,7 +247,12 @@ test('the calendar opens on the post of a video, or on a new one', async () => {
 
 test('a folder import keeps the videos, each with a project, and loads the list once', async () => {
   await services.openSavedSources('links');
-  willChoose(new File(['film'], 'a:b?.MKV'), new File(['text'], 'notes.txt'), new File([film], 'c', film));
+  willChoose(
+    new File([film], 'a:b?.MKV'),
+    new File(['text'], 'notes.txt'),
+    new File(['text'], 'notes.mp4'),
+    new File([film], 'c', film),
+  );
   await press('[data-action="saved-import-folder-video"]');
   await toasted('내 폴더 영상 2개를 저장영상 목록에 불러왔어요.');
   await countOf('[data-saved-video]').toBe(2);

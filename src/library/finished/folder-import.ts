@@ -2,7 +2,9 @@ import { cleanFileName } from '../../bridge/file-names';
 import { MAX_SOURCE_BYTES } from '../../bridge/media-limits';
 import { addSavedVideo } from '../../bridge/output';
 import { withoutStamp } from '../../model/export-media';
+import { playableSeconds } from '../../render/recording/source-player';
 import { chooseFiles } from '../../shared/choose-files';
+import { codeOf } from '../../shared/coded-error';
 import type { RoomHost } from '../../shared/room';
 import { cutText, messageOf, withoutExtension } from '../../shared/text';
 import { showAllVideos } from '../core/saved-view';
@@ -41,6 +43,10 @@ async function importFinishedVideo(host: RoomHost, file: File): Promise<void> {
   if (!file.type.startsWith('video/') && !VIDEO_NAME.test(file.name)) {
     throw new Error('MP4, MOV, WebM 등 동영상 파일을 선택해주세요.');
   }
+  // A project needs more of a file than to be played, and is an extra here.
+  await playableSeconds(file).catch(error => {
+    if (codeOf(error) !== 'start') throw error;
+  });
   const name = finishedName(file.name);
   const importedAs = await addSavedVideo(typedVideo(file, name), name);
   const style = host.neighbours.ifLoaded('workflow')?.workflowDraft().style || 'layout-dark';

@@ -1,7 +1,7 @@
 import { releaseVideoDecoders } from '../../bridge/video-decoders';
 import { followAbort, onAbort, pause, raceAbort } from '../../shared/abort';
-import { CodedError } from '../../shared/coded-error';
-import { checkSource, hasUnreadableSound } from './source-check';
+import { CodedError, codeOf } from '../../shared/coded-error';
+import { checkSource, hasUnreadableSound, UNPLAYABLE } from './source-check';
 
 /** A muted player that takes no room. It stands on the page all the same: off it, phones stop decoding its frames. */
 export function addHiddenPlayer(parent: Element = document.body): HTMLVideoElement {
@@ -64,6 +64,31 @@ export async function inspectSource(source: Blob | string, signal?: AbortSignal)
     return { duration, width, height, soundUnreadable };
   } finally {
     controller.abort();
+  }
+}
+
+/** Milliseconds that a video has to show that it can be played. */
+const LONGEST_CHECK = 10_000;
+
+/**
+ * Seconds that a video lasts which is about to be kept. Fails with a sentence when this device can't play it. Nothing is
+ * answered for one that takes too long to tell, and nothing said against it: a large file on a slow device may be fine.
+ */
+export async function playableSeconds(video: Blob): Promise<number | undefined> {
+  const check = new AbortController();
+  let isLate = false;
+  const timer = setTimeout(() => {
+    isLate = true;
+    check.abort();
+  }, LONGEST_CHECK);
+  try {
+    return (await openSource(video, check)).duration;
+  } catch (cause) {
+    if (isLate) return undefined;
+    throw codeOf(cause) === 'unreadable' ? new CodedError(UNPLAYABLE, 'picture', { cause }) : cause;
+  } finally {
+    clearTimeout(timer);
+    check.abort();
   }
 }
 

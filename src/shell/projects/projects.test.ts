@@ -1,12 +1,13 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import { estimateProjectDuration, type Project } from '../../model/project';
+import { UNPLAYABLE } from '../../render/recording/source-check';
 import { html, setMarkup } from '../../shared/html';
 import { state } from '../frame/state';
 import { receiveShared } from '../screens/receive-shared';
 import { newProject } from './new-project';
 import { projectsKept, STORAGE_KEY, saveProject, storedProjects } from './project-list';
 import { clearProjects, recoverProjects, removeProject } from './projects';
-import { videoStore } from './video-store';
+import { db, videoStore } from './video-store';
 
 const frame = html`<main id="main"></main><dialog id="sheet"></dialog><div id="toast"></div>`;
 const toasted = () => document.getElementById('toast')?.textContent;
@@ -86,14 +87,15 @@ test('a video leaves the device with its project', async () => {
 });
 
 test('what another app shares becomes a project or an explanation', async () => {
-  const videoUrl = URL.createObjectURL(new Blob(['film'], { type: 'video/mp4' }));
-  const video = { videoUrl, videoName: '겨울.바다.mp4', videoMime: 'video/mp4', videoSize: 4 };
+  const video = { videoUrl: '/assets/sample.mp4', videoName: '겨울.바다.mp4', videoMime: 'video/mp4', videoSize: 0 };
   await receiveShared('', '', video);
   expect(state.projects[0]).toMatchObject({ kind: 'file', title: '겨울.바다', headline: '겨울.바다' });
-  URL.revokeObjectURL(videoUrl);
-  await receiveShared('', '', video);
+  await receiveShared('', '', { ...video, videoUrl: 'blob:gone' });
   expect(toasted()).toBe('공유된 영상 파일을 열지 못했어요.');
+  await receiveShared('', '', { ...video, videoUrl: 'data:video/mp4,text' });
+  expect(toasted()).toBe(UNPLAYABLE);
   expect(state.projects).toHaveLength(1);
+  expect(await (await db()).count('videos')).toBe(1);
   await receiveShared('오늘의 메모', '');
   expect(toasted()).toBe('유튜브 영상 또는 채널 주소를 공유해주세요.');
 });

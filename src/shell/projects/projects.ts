@@ -31,19 +31,16 @@ async function whileClosed<Result>(ids: string[], work: () => Promise<Result>): 
   }
 }
 
-/** Fails when a video is longer than the studio takes. What can't be played passes: the editor says what is wrong with it. */
-async function checkLength(video: Blob): Promise<void> {
-  const { openSource } = await import('../../render/recording/source-player');
-  const inspection = new AbortController();
-  const player = await openSource(video, inspection).catch(() => undefined);
-  const seconds = player?.duration ?? 0;
-  inspection.abort();
+/** Fails with a sentence when no short can be made from a video. */
+async function checkVideo(video: Blob): Promise<void> {
+  const { playableSeconds } = await import('../../render/recording/source-player');
+  const seconds = (await playableSeconds(video)) ?? 0;
   if (seconds > MAX_SOURCE_SECONDS) throw new Error('6시간 이하의 영상을 선택해주세요.');
 }
 
 /** Stores a video and its new project, so that both outlive a crash. When either can't be kept, neither is. */
 export async function saveProjectWithVideo(project: Project, video: Blob): Promise<Project> {
-  await checkLength(video);
+  await checkVideo(video);
   // The lock tells a window that starts meanwhile that this video is about to get its project.
   return whileClosed([project.id], async () => {
     let saved: Project | undefined;

@@ -13,7 +13,7 @@ import { latestProject, projectsKept, STORAGE_KEY, saveProject, storedProjects }
 import { clearProjects, recoverProjects, removeProject, saveProjectWithVideo } from './projects';
 import { videoStore } from './video-store';
 
-const film = new Blob(['film']);
+const film = await (await fetch(new URL('../../render/recording/test-sources/no-sound.mp4', import.meta.url))).blob();
 const named = (title: string) => ({ ...newProject('file'), id: title, title });
 const titles = () => storedProjects()?.map(({ title }) => title);
 const hasVideo = async (id: string) => Boolean(await videoStore('get', id));
