@@ -22,6 +22,7 @@ import {
   segmentNames,
   sourceTextOf,
   textOf,
+  withAnd,
 } from './sentences';
 import { genericReason, outro, question } from './vocabulary';
 
@@ -144,7 +145,7 @@ function joinedPoints(a: string, b: string, [first, second, third]: [string, str
       ? [
           third && `${first}·${second}·${third} 핵심 포인트를 한눈에 모았어요`,
           `${first}부터 ${second}까지 알짜 추천 포인트를 모았어요`,
-          `${first}과 ${second}, 놓치기 아까운 핵심 포인트예요`,
+          `${withAnd(first)} ${second}, 놓치기 아까운 핵심 포인트예요`,
           `${first} 비교부터 ${second} 활용 팁까지 한 번에 확인해요`,
         ]
       : [];

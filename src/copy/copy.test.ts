@@ -112,6 +112,17 @@ describe('commentary', () => {
     ]);
   });
 
+  test('joins two names by how the first one ends', () => {
+    const notesOf = (first: string, second: string) =>
+      Array.from({ length: 8 }, (_, cycleIndex) =>
+        buildCombinedReinterpretationNote([{ cues: [cue(first)] }, { cues: [cue(second)] }], { cycleIndex }),
+      );
+    const [lodging, octopus] = ['숙소는 역에서 가까운 데가 좋아요', '문어는 시장에서 사는 게 싸요'];
+    expect(notesOf(lodging, octopus)).toContain('숙소와 문어, 놓치기 아까운 핵심 포인트예요');
+    expect(notesOf('장작은 마른 걸 사세요', octopus)).toContain('장작과 문어, 놓치기 아까운 핵심 포인트예요');
+    expect(notesOf('이제는 메뉴가 중요해요', octopus).filter(note => /이제(?:[와부]|에 )/.test(note))).toEqual([]);
+  });
+
   test('puts no particle after a sentence, and asked again tells of one segment', () => {
     const items = [{ cues: [cue('날씨가 추워졌기 때문이죠')] }, { cues: [cue('처음에는 저도 몰랐어요')] }];
     const joined = '날씨가 추워졌기 때문이고, 처음에는 저도 몰랐어요';
@@ -242,12 +253,16 @@ describe('headlines', () => {
 test.each([
   ['먼저 묵은 김치를 볶아야 깊은 맛이 나요', '마지막에 참기름을 조금만 둘러 주세요', '묵은 김치 · 참기름 핵심 포인트'],
   ['이 가방은 정말 가벼워요', '이 가방은 노트북을 넣어도 돼요', '이 가방 · 노트북 핵심 포인트'],
+  ['숙소는 역에서 가까운 데가 좋아요', '문어는 시장에서 사는 게 싸요', '숙소 · 문어 핵심 포인트'],
+  // Where one of them names nothing, the best sentence stands.
   [
     '새벽 네 시에 일어나서 바로 가게로 나와요',
     '손님이 없으면 하루가 정말 길게 느껴져요',
-    '새벽 네 시에 일어나서 바로 · 손님이 없으면 하루가 핵심 포인트',
+    '새벽 네 시에 일어나서 바로 가게로 나와요',
   ],
-])('a joined headline names both segments, in whole words: %s', (first, second, headline) => {
+  ['주말에는 두 시간도 넘게 걸려요', '김치는 적당히 익은 게 맛있어요', '주말에는 두 시간도 넘게 걸려요'],
+  ['이제는 메뉴가 제일 중요해요', '원두를 바꾸고 단골이 생겼어요', '이제는 메뉴가 제일 중요해요'],
+])('a joined headline names both segments, or is a whole sentence: %s', (first, second, headline) => {
   expect(buildCombinedRecommendationHeadline([{ cues: [cue(first)] }, { cues: [cue(second)] }])).toBe(headline);
 });
 

@@ -18,7 +18,6 @@ import {
   isUsable,
   rankCommentaryCandidates,
   segmentNames,
-  segmentTopics,
   sentencesOf,
   sourceTextOf,
   topicName,
@@ -140,9 +139,7 @@ export function buildCombinedRecommendationHeadline(
 }
 
 interface SegmentTopics {
-  /** What the segment is about, in at most 15 characters. */
-  topics: string[];
-  /** Those of them that a particle can follow. */
+  /** What the segment is about, in at most 15 characters. A particle can follow it. */
   names: string[];
   /** Headlines of its own. */
   lines: string[];
@@ -154,25 +151,26 @@ function topicsOf(item: CopyItem): SegmentTopics {
   const best = sentences[0] || name || transcript || lines[0] || '';
   const texts = [best, name, ...sentences.slice(1, 3)];
   return {
-    topics: segmentTopics(texts, 15),
     names: segmentNames(texts, 15),
     lines: [clampHeadlineText(best || name, 34), ...sentences.slice(0, 2).map(text => compactTopicSnippet(text, 24))],
   };
 }
 
-/** Headlines that name the first segments, each by a topic that no other has. None is so long that a topic would be cut. */
+/**
+ * Headlines that name the first segments, each by a name that no other has; none when two of them have no such name. None is
+ * so long that a name would be cut.
+ */
 function joinedTopics(segments: SegmentTopics[]): string[] {
   const chosen: string[] = [];
-  for (const { topics } of segments.slice(0, 3)) {
-    chosen.push(topics.find(topic => chosen.every(other => normCompare(other) !== normCompare(topic))) ?? '');
+  for (const { names } of segments.slice(0, 3)) {
+    chosen.push(names.find(name => chosen.every(other => normCompare(other) !== normCompare(name))) ?? '');
   }
   const [a, b, c] = chosen;
   if (!a || !b) return [];
-  const areNames = chosen.every((topic, index) => segments[index]?.names.includes(topic));
   const headlines = [
-    ...(c ? [`${a} · ${b} · ${c}`, ...(areNames ? [`${a}부터 ${c}까지 핵심 모음`] : [])] : []),
+    ...(c ? [`${a} · ${b} · ${c}`, `${a}부터 ${c}까지 핵심 모음`] : []),
     `${a} · ${b} 핵심 포인트`,
-    ...(areNames ? [`${a}부터 ${b}까지 한눈에`] : []),
+    `${a}부터 ${b}까지 한눈에`,
     `${a} & ${b} 추천 모음`,
     `놓치면 아쉬운 ${a} · ${b}`,
   ].filter(headline => headline.length <= COMBINED_LENGTH);

@@ -14,7 +14,6 @@ import {
   courtesy,
   danglingStart,
   filler,
-  fragmentEnd,
   insightWords,
   isFinished,
   nonSpeech,
@@ -64,6 +63,9 @@ function withoutOpening(text: string, opening: RegExp): string {
 const finalOf = (syllable: string): number => (syllable.charCodeAt(0) - 0xac00) % 28;
 const [RIEUL, BIEUP, BIEUP_SIOT, SSANG_SIOT] = [8, 17, 18, 20];
 
+/** "과" or "와", as it follows a name. */
+export const withAnd = (name: string): string => name + (finalOf(name.slice(-1)) > 0 ? '과' : '와');
+
 /** Whether the last word is a verb like "샀어" or "없지". No noun has such a syllable before its last one. */
 const endsCasually = (text: string): boolean =>
   /[어네니지]$/.test(text) && [BIEUP_SIOT, SSANG_SIOT].includes(finalOf(text.slice(-2)));
@@ -106,12 +108,6 @@ export function segmentNames(texts: string[], maxLength: number): string[] {
   ].filter(name => letterCount(name) >= 2);
 }
 
-/** What may stand for a segment beside another one: its names, else how its texts begin, in whole words. A question has none. */
-export function segmentTopics(texts: string[], maxLength: number): string[] {
-  const beginnings = texts.filter(text => !question.test(text)).map(text => firstWords(wordsOf(text), maxLength));
-  return [...segmentNames(texts, maxLength), ...beginnings.filter(words => letterCount(words) >= 2)];
-}
-
 const wordsOf = (text: string): string => compactTopicSnippet(text.replace(filler, ''), Number.POSITIVE_INFINITY);
 
 /** What a sentence acts on: "묵은 김치" in "먼저 묵은 김치를 볶아요". Only a word that describes it goes along. */
@@ -119,13 +115,6 @@ function objectOf(sentence: string): string {
   const [, before = '', noun = '', particle] = /(?:^|\s)(?:([가-힣]+)\s)??([가-힣]{2,})([을를])\s/.exec(sentence) ?? [];
   if (!noun || finalOf(noun.slice(-1)) > 0 !== (particle === '을') || noSubject.test(noun)) return '';
   return /^[이그저제]$|[한운된묵]은?$/.test(before) ? `${before} ${noun}` : noun;
-}
-
-/** The words at the start that fit, without a last one that needs another. */
-function firstWords(text: string, maxLength: number): string {
-  let words = text.length <= maxLength ? text : text.slice(0, Math.max(0, text.lastIndexOf(' ', maxLength)));
-  while (words.includes(' ') && (fragmentEnd.test(words) || /\s\S$/.test(words))) words = words.replace(/\s+\S+$/, '');
-  return words.replace(/[,·]+$/, '');
 }
 
 /**
