@@ -1,5 +1,6 @@
 import type { BlurBox } from '../../model/blur-box';
 import type { Project } from '../../model/project';
+import type { TimeSpan } from '../../model/ranges';
 import type { RankingRowSource, SavedRanking } from '../../model/saved-ranking';
 import type { BgmSettings } from '../../model/sound';
 import type { SourceLanguage, SubtitleCue, TranscriptEngine, TranscriptSegment } from '../../model/transcript';
@@ -31,6 +32,8 @@ export interface RankingSpeechCache {
   complete: boolean;
   /** The second at which a later run resumes. */
   processedUntil: number;
+  /** What was listened to, once an edited scene has become longer; before that the range of the key, as far as it went. */
+  heard?: TimeSpan[];
 }
 
 /** One rank. Its `rank` is always its position in the project's list plus one. */

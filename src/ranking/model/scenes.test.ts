@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest';
 import { applyRankingCopy, needsRankingCopy, rankingCopyRows } from './copy-data';
+import { unheardParts } from './heard-data';
 import type { RankingProject, RankingRow, SceneEdit } from './project-data';
 import {
   applyRankingSceneEdit,
@@ -34,6 +35,53 @@ test('speech is what is said inside the range, without labels of sounds', () => 
   expect([3, 4].map(time => rankingSceneCaption(project, row, time).speech)).toEqual(['Hello', undefined]);
   expect(() => rankingSpeechCues([{ ...hello, start: 2.97 }], row)).toThrow('1위 대사 시간표');
   expect(() => rankingSpeechCues([], row)).toThrow('말소리를 인식하지 못했어요');
+});
+
+test.each<[string, Partial<RankingRow>, Partial<SceneEdit>, [number, number][]]>([
+  ['as long as before', {}, {}, []],
+  [
+    'longer at both ends',
+    { start: 2, end: 16 },
+    {},
+    [
+      [2, 5],
+      [10, 16],
+    ],
+  ],
+  ['longer by less than a word', { end: 10.2 }, {}, []],
+  [
+    'with a part that is cut out',
+    { end: 40 },
+    { cuts: [5, 30].map(start => ({ start, end: start + 6 })) },
+    [
+      [10, 11],
+      [30, 36],
+    ],
+  ],
+  [
+    'with lines that the editor has recognised',
+    { end: 16 },
+    { subtitleCues: [{ start: 11, end: 13, text: '말' }] },
+    [[13, 16]],
+  ],
+  [
+    'with a line that was typed there',
+    { end: 16 },
+    { subtitleCues: [{ start: 11, end: 13, text: '글', timing: 'manual-srt' }] },
+    [[10, 16]],
+  ],
+  ['without subtitles by speech', { end: 16 }, { autoSubtitles: false, caption: '설명' }, []],
+  ['with hidden subtitles', { end: 16 }, { hideSubtitles: true }, []],
+  ['of another video', { end: 16, sourceId: 'other' }, { sourceId: 'other' }, []],
+])('what nobody has listened to in an edited scene %s', (_, fields, edit, parts) => {
+  const project = rankingOf([{ start: 5 }]);
+  const row = rowOf(project, 1);
+  const cache = { language: 'korean', engine: RANKING_SPEECH_ENGINE, complete: true, processedUntil: 10 } as const;
+  row.speechCache = { ...cache, segments: [], key: rankingSpeechKey(row, 'korean') };
+  Object.assign(row, fields);
+  editScene(project, 1, { autoSubtitles: true, ...edit });
+  expect(unheardParts(row, 'korean')).toEqual(parts.map(([start, end]) => ({ start, end })));
+  expect(unheardParts(row, 'english')).toEqual([]);
 });
 
 test.each<[Partial<SceneEdit>, string]>([

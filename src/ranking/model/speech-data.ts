@@ -21,6 +21,12 @@ export function isSpeechOfOtherSource({ speechCache, sourceId }: RankingRow): bo
   return Array.isArray(key) && key[0] !== sourceId;
 }
 
+/** The key of speech that was recognised in one copy of a video, for another copy of it. */
+export function speechKeyFor(sourceId: string, key: string): string {
+  const parts = parseJson(key);
+  return Array.isArray(parts) ? JSON.stringify([sourceId, ...parts.slice(1)]) : key;
+}
+
 const SOUNDS = [
   'music|background music|instrumental music|crickets chirping|applause|laughter|laughing|dog barking|barking',
   'sound effects?|sfx|음악|배경음악|박수|웃음|효과음|音楽|拍手|笑い|効果音',

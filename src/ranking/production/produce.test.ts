@@ -7,7 +7,8 @@ import type { RankingPlayer } from '../player/player';
 
 let phone: Phone = installPhone();
 const { shortLink } = await import('../../bridge/video-links');
-const { editScene, rankingOf } = await import('../model/testing');
+const { editScene, rankingOf, rowOf } = await import('../model/testing');
+const { RANKING_SPEECH_ENGINE, rankingSpeechKey } = await import('../model/speech-data');
 const { sceneOf } = await import('../player/testing');
 const { rankingLoadOutput, rankingProjects } = await import('../store/ranking-store');
 const { fillStore, openStudio, storeClips } = await import('../studio/testing');
@@ -137,6 +138,39 @@ test('recognition that was stopped inside a scene goes on where it was', async (
   expect(starts).toEqual([10, 35, 29.5, 35, 0]);
   const windows = (await studio.stored()).rows[0]?.spokenCues?.map(({ start }) => (start < 35 ? 1 : 2));
   expect(new Set(windows)).toEqual(new Set([1, 2]));
+});
+
+test('an edited scene that was made longer is listened to where nobody has yet, and only once', async () => {
+  await storeClips('talk', 'red');
+  const settings = { autoFitEnabled: false, aiSceneCopy: false, rankingCaptionMode: 'speech' } as const;
+  const project = rankingOf([{ ...sceneOf('talk', 10, 10), duration: 186 }, sceneOf('red', 0, 4)], {
+    ...settings,
+    speechLanguage: 'korean',
+  });
+  const row = rowOf(project, 1);
+  const cache = { language: 'korean', engine: RANKING_SPEECH_ENGINE, complete: true, processedUntil: 20 } as const;
+  row.speechCache = { ...cache, segments: [], key: rankingSpeechKey(row, 'korean') };
+  const corrected = { start: 11, end: 12, text: '고친 말' };
+  editScene(project, 1, { autoSubtitles: true, subtitleCues: [corrected] });
+  row.end = 40;
+  const studio = await openStudio(project);
+  const starts: number[] = [];
+  phone.script('AudioChunks', 'read', (options, real) => {
+    starts.push((options as { start: number }).start);
+    return real();
+  });
+  studio.press('produce');
+  await expect.poll(() => record.mock.calls.length).toBe(1);
+  // What came just before is read for a sentence that the old end has cut off.
+  expect(starts).toEqual([14.5, 20, 0]);
+  const lines = (await studio.stored()).rows[0]?.sceneEdit?.subtitleCues;
+  expect(lines?.[0]).toEqual(corrected);
+  expect(lines?.slice(1).every(({ start }) => start >= 20)).toBe(true);
+  expect(lines?.length).toBeGreaterThan(1);
+
+  studio.press('produce');
+  await expect.poll(() => record.mock.calls.length).toBe(2);
+  expect(starts).toHaveLength(3);
 });
 
 test('the preview that production stops does not unlock it', async () => {

@@ -8,7 +8,7 @@ import { closeViewers, releasePlayer } from '../core/stage';
 import type { Studio } from '../core/state';
 import { rankingCopyKey } from '../model/copy-data';
 import { type RankingProject, type RankingRow, rankingRows } from '../model/project-data';
-import { rankingSpeechKey } from '../model/speech-data';
+import { isSpeechOfOtherSource, speechKeyFor } from '../model/speech-data';
 import { rankingEndingKey } from '../model/summary-data';
 import { rankingLoadSource } from '../store/ranking-store';
 import { metadata, storeSource } from './attach';
@@ -83,14 +83,14 @@ export function withBetterCopies(project: RankingProject, copies: readonly Bette
     const row = next.rows.find(({ id }) => id === rowId);
     if (row?.sourceId !== oldSourceId) throw new Error('연결 원본이 바뀌어 고화질 적용을 멈췄어요.');
     const { speechCache, sceneEdit } = row;
-    const hadSpeech = speechCache && speechCache.key === rankingSpeechKey(row, speechCache.language);
+    const isOwnSpeech = !isSpeechOfOtherSource(row);
     const review = next.endingReview?.accepted.find(
       entry => entry.rowId === rowId && entry.key === rankingEndingKey(row),
     );
 
     Object.assign(row, { sourceId, duration, sourceWidth: width, sourceHeight: height });
     if (sceneEdit?.sourceId === oldSourceId) sceneEdit.sourceId = sourceId;
-    if (hadSpeech) speechCache.key = rankingSpeechKey(row, speechCache.language);
+    if (speechCache && isOwnSpeech) speechCache.key = speechKeyFor(sourceId, speechCache.key);
     if (review) review.key = rankingEndingKey(row);
   }
   if (next.sceneCopy?.sourceKey === rankingCopyKey(project)) next.sceneCopy.sourceKey = rankingCopyKey(next);
