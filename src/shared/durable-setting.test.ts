@@ -9,10 +9,12 @@ const form = {
   read: (stored: unknown) => (isRecord(stored) ? (stored as Texts) : undefined),
 };
 
+let starts = 0;
+
 /** The module as a window that has just been opened has it. */
 function nextStart(): Promise<typeof import('./durable-setting')> {
-  const address = './durable-setting.ts?start';
-  return import(/* @vite-ignore */ address);
+  starts += 1;
+  return import(/* @vite-ignore */ `./durable-setting.ts?start=${starts}`);
 }
 
 test('what was confirmed comes back after a crash, and readers hear of it', async () => {
@@ -56,6 +58,35 @@ test('changes in quick succession all count, and stay in view while they are sto
   await Promise.all([second, third]);
   expect(Object.keys(setting.read())).toEqual(['a', 'b', 'c']);
   expect(hear).not.toHaveBeenCalled();
+});
+
+test('what is being typed stays in view while another window starts, or writes without it', async () => {
+  const typed = durableSetting('typed', form);
+  await typed.change(() => ({ title: 'a' }));
+  const hear = vi.fn();
+  typed.follow(hear);
+  const { restoreSettings } = await nextStart();
+  // The other window has asked a moment before the first letter was confirmed, and reads it when the second one is typed.
+  vi.spyOn(Storage.prototype, 'getItem').mockReturnValueOnce('0');
+  const { getAll } = IDBIndex.prototype;
+  let second: Promise<void> | undefined;
+  vi.spyOn(IDBIndex.prototype, 'getAll').mockImplementationOnce(function (this: IDBIndex, range) {
+    const reading = getAll.call(this, range);
+    second = typed.change(stored => ({ ...stored, title: 'ab' }));
+    return reading;
+  });
+  await restoreSettings();
+  await second;
+  expect(hear).not.toHaveBeenCalled();
+
+  const third = typed.change(stored => ({ ...stored, title: 'abc' }));
+  localStorage.setItem('typed', '{"title":"ab","note":"theirs"}');
+  window.dispatchEvent(new StorageEvent('storage', { key: 'typed' }));
+  expect(hear).toHaveBeenCalledExactlyOnceWith({ title: 'abc', note: 'theirs' });
+  const fourth = typed.change(stored => ({ ...stored, title: 'abcd' }));
+  expect(typed.read()).toEqual({ title: 'abcd', note: 'theirs' });
+  await Promise.all([third, fourth]);
+  expect(typed.read().title).toBe('abcd');
 });
 
 test.each([

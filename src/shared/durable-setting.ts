@@ -36,6 +36,8 @@ const underWay: Change[] = [];
 
 interface Change {
   key: string;
+  /** The text that this window gave the key at once. */
+  shown: string | undefined;
   /** Fails when the change refuses the value. */
   apply(text: string | undefined): string;
 }
@@ -51,7 +53,10 @@ interface SettingForm<Value> {
 
 /** A record under a key of the key-value store. Its readers never wait, and what was confirmed outlives a crash. */
 export interface DurableSetting<Value> {
-  /** The value as any window stored it last. All readers share it: it is changed only through `change`. */
+  /**
+   * The value as any window stored it last, with what this one is still storing. All readers share it: it is changed only
+   * through `change`.
+   */
   read(): Value;
   /**
    * Stores what `change` makes of the stored value. Readers see it at once; it is kept when the promise settles. After a
@@ -85,14 +90,23 @@ export function durableSetting<Value>(
     return seen.value;
   }
 
+  /** The value as this window shows it. Another one may have written without what is still being stored here. */
+  function inView(): Value | undefined {
+    const value = stored();
+    const own = underWay.filter(change => change.key === key);
+    if (value === undefined || !own.length) return value;
+    const text = readSettingText(key);
+    return text === own.at(-1)?.shown ? value : valueIn(withChanges(text, own));
+  }
+
   async function store(change: (stored: Value) => Value): Promise<void> {
     const before = readSettingText(key);
     const reached = reachedStamp();
-    const value = stored();
+    const value = inView();
     // Nothing is written over a damaged text before that lies aside.
     const damaged = value === undefined ? before : undefined;
     const shown = value === undefined ? before : textOf(change(value));
-    const own: Change = { key, apply: text => textOf(change(valueIn(text) ?? empty)) };
+    const own: Change = { key, shown, apply: text => textOf(change(valueIn(text) ?? empty)) };
     underWay.push(own);
     try {
       if (shown !== undefined && shown !== before) localStorage.setItem(key, shown);
@@ -112,7 +126,7 @@ export function durableSetting<Value>(
   }
 
   return {
-    read: () => stored() ?? empty,
+    read: () => inView() ?? empty,
     change(change) {
       const kept = store(change);
       // Only a caller that waits has somebody to tell.
@@ -121,7 +135,7 @@ export function durableSetting<Value>(
     },
     follow(listener, signal) {
       const hear = (event: StorageEvent) => {
-        if (event.key === key) listener(stored() ?? empty);
+        if (event.key === key) listener(inView() ?? empty);
       };
       window.addEventListener('storage', hear, { signal });
     },
@@ -143,23 +157,23 @@ async function keep(
     const records = transaction.objectStore('records');
     const newest = await records.index('stamps').openKeyCursor(null, 'prev');
     const text = next(await records.get(key));
-    const stamp = Math.max(Date.now(), (newest?.key ?? 0) + 1);
+    const stamp = Math.max(Date.now(), (newest?.key ?? 0) + 1, reachedStamp() + 1);
     await records.put({ key, text, stamp });
     if (damaged) await transaction.objectStore('damaged').put(damaged, [key, Date.now()]);
-    const shown = withLaterChanges(text, change);
+    // Readers have seen already what this window has changed since.
+    const later = underWay.slice(underWay.indexOf(change) + 1).filter(change => change.key === key);
+    const shown = withChanges(text, later);
     const isNews = readSettingText(key) !== shown;
     if (isNews) localStorage.setItem(key, shown);
-    return { news: isNews ? shown : undefined, stamp };
+    // A window that starts must not find the record first: it would take it for one that a crash took.
+    writeSettingText(STAMP_KEY, String(stamp));
+    return isNews ? shown : undefined;
   };
-  const { news, stamp } = await transact(await open(), stores, 'readwrite', work, undefined, 'strict');
-  writeSettingText(STAMP_KEY, String(stamp));
-  return news;
+  return transact(await open(), stores, 'readwrite', work, undefined, 'strict');
 }
 
-/** The text with what this window has changed since: readers have seen that already. */
-function withLaterChanges(text: string, change: Change): string {
-  const later = underWay.slice(underWay.indexOf(change) + 1).filter(({ key }) => key === change.key);
-  return later.reduce((text, { apply }) => {
+function withChanges<Text extends string | undefined>(text: Text, changes: Change[]): Text | string {
+  return changes.reduce<Text | string>((text, { apply }) => {
     try {
       return apply(text);
     } catch {
@@ -215,6 +229,8 @@ async function restore(): Promise<void> {
   const later = IDBKeyRange.lowerBound(reachedStamp(), true);
   const lost = await (await open()).getAllFromIndex('records', 'stamps', later);
   for (const { key, text, stamp } of lost) {
+    // Another window has stored it a moment ago, and may show more by now.
+    if (stamp <= reachedStamp()) continue;
     if (readSettingText(key) !== text) {
       localStorage.setItem(key, text);
       tellReaders(key, text);

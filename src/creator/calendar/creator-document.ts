@@ -68,7 +68,8 @@ async function takeEarlierCopy(): Promise<void> {
 }
 
 export const deviceStorage: KeyValueStore = {
-  getItem: key => localStorage.getItem(key),
+  // A store that is blocked says so only when it is asked itself.
+  getItem: key => localStorage.getItem(key) && stored.read(),
   setItem: (_, text) => storedCreator.write(text),
 };
 
