@@ -52,15 +52,18 @@ function takeCues({ p, editorTranscript, waveRecKind }: EditorState, card: Recom
   if (card._cuesEdited) p._subtitlesUserEdited = true;
 }
 
-/** Copies the clip's subtitles into its card. The lines that the clip doesn't play stay as the card has them. */
+/**
+ * Copies the clip's subtitles into its card. What the clip doesn't play stays as the card has it, but for the lines that
+ * the clip knows as well: it can have been longer.
+ */
 function keepCues(editor: EditorState): void {
   const { p, editorTranscript, waveRecKind } = editor;
   const card = clipCard(editor);
   if (!card || !p.subtitleCues) return;
   const corrected = linesHeard(p.subtitleCues, [card]);
-  const kept = keptSegments(p);
+  const known = [...keptSegments(p), ...corrected];
   const withCorrections = (lines: SubtitleCue[]) =>
-    structuredClone([...lines.filter(line => !isHeard(line, kept)), ...corrected]).sort((a, b) => a.start - b.start);
+    structuredClone([...lines.filter(line => !isHeard(line, known)), ...corrected]).sort((a, b) => a.start - b.start);
 
   const lines = recTranscriptCues(editorTranscript, card, waveRecKind);
   // Cut parts that are restored later get their lines from here.

@@ -129,6 +129,22 @@ test('corrected subtitles are there again when their card is chosen again', () =
   ]);
 });
 
+test('a part that was made shorter and corrected has each of its lines once when it is chosen again', () => {
+  const editor = openCards();
+  editor.applyCard(card(30, 50));
+  editor.p.end = 36.3;
+  const [first, ...others] = editor.p.subtitleCues ?? [];
+  editor.p.subtitleCues = [{ ...line(30, 36.3, '고친 대사입니다'), words: first?.words }, ...others];
+  editor.keepCuesInCard();
+  editor.selectCopyTarget('rec:1');
+  editor.selectCopyTarget('rec:0');
+  expect(editor.p.subtitleCues.map(({ text }) => text)).toEqual([
+    '고친 대사입니다',
+    '두 번째 대사입니다',
+    '세 번째 대사입니다',
+  ]);
+});
+
 test('corrections go to the card that the clip was made from, also where another one overlaps it', () => {
   const editor = openCards({ waveRecommendations: [card(30, 60), card(34, 70)] });
   editor.selectCopyTarget('rec:1');
