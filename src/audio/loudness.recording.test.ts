@@ -29,6 +29,16 @@ test('a short is as loud as the stage', async () => {
   const replaced = await record({ bgm: { preset: 'cute-pop', mode: 'replace', volume: 0.5 } });
   expect(Math.abs(replaced - (music + 20 * Math.log10(0.5)))).toBeLessThan(2);
 
+  // Half a second of this film passes before its first tone, so that the music beside it can be heard alone.
+  const film = await (await fetch(new URL('../editor/export/fade-and-beep.webm', import.meta.url))).blob();
+  const opening = level(await synthesizePresetBuffer(graph, 'cute-pop'), 0.1, 0.45);
+  for (const volume of [0.1, 0.5, 1]) {
+    const bgm = { preset: 'cute-pop', mode: 'mix', volume } as const;
+    const { blob } = await renderVideo(film, shortOf([], { start: 1, end: 2.2, bgm }), { sound: recordingSound });
+    const together = level(await listen(blob), 0.1, 0.45);
+    expect(Math.abs(together - (opening + 20 * Math.log10(volume)))).toBeLessThan(3);
+  }
+
   const address = new URL('../render/recording/test-sources/no-sound.mp4', import.meta.url);
   const soundless = await (await fetch(address)).blob();
   const mixed = await record({ bgm: { preset: 'cute-pop', mode: 'mix', volume: 0.5 }, start: 0, end: 2 }, soundless);

@@ -43,12 +43,12 @@ function originalLevel({ voice, keepsSpeech, music, musicReplaces, isSong }: Sou
   return isSong ? 1 : 0.42;
 }
 
-function musicLevel({ voice, keepsSpeech, musicReplaces, volume }: SoundMix, speaking = true): number {
+function musicLevel(mix: SoundMix, speaking = true): number {
+  const { voice, keepsSpeech, musicReplaces, volume } = mix;
   const loudness = volume || 0.25;
-  const base = Math.min(0.22, loudness * 0.3);
-  if (keepsSpeech && !speaking) return Math.min(0.07, base * 0.28);
-  if (voice) return Math.min(0.05, base * 0.22);
-  return musicReplaces ? loudness : Math.min(0.08, base * 0.3);
+  if (voice && (speaking || !keepsSpeech)) return 0.066 * loudness;
+  // Beside the source it is as loud as on the stage, where both play at once.
+  return musicReplaces && !keepsSpeech ? loudness : originalLevel(mix, speaking) * loudness;
 }
 
 /** The voice counts as speaking a little before and after each sentence. `time` is in seconds of the source. */
