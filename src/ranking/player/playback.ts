@@ -1,3 +1,4 @@
+import { showsWhatFollows } from '../../render/picture/picture';
 import { createEndHold, type EndHold } from '../../render/recording/file-recorder';
 import { createFramePacer, surplusSeconds, TOLERANCE } from '../../render/recording/pacing';
 import { raceAbort } from '../../shared/abort';
@@ -162,7 +163,8 @@ async function playSegment(stage: Stage, segment: RankingSegment, from: number):
     // The platform can pause a video, as a headset does.
     else if (scene && video.paused) recording?.pause();
     const shown = isDone ? duration : local;
-    if (isDone || pacer.isNewFrame) stage.draw(segment, shown);
+    const isOver = scene !== undefined && showsWhatFollows(video, scene.sourceStart + duration);
+    if ((isDone || pacer.isNewFrame) && !isOver) stage.draw(segment, shown);
     stage.onPaint(segment, offset + shown);
     if (!isDone) await pacer.nextPaint();
   }

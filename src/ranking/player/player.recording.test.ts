@@ -1,5 +1,6 @@
 import { expect, onTestFinished, test, vi } from 'vitest';
 import { seekPlayer } from '../../render/recording/source-player';
+import { drawnFrames } from '../../render/recording/testing';
 import { frameSurface } from '../draw/frame';
 import { editScene, rankingOf, rowOf } from '../model/testing';
 import { rankingTimeline } from '../model/timeline-data';
@@ -65,6 +66,19 @@ test('five scenes of two sources are in the file as the timeline says, unheard',
     const samples = sound.getChannelData(0).subarray(48_000 * middle, 48_000 * middle + 4800);
     expect(Math.max(...samples)).toBeGreaterThan(0.001);
   }
+});
+
+test('no scene shows a frame from after its end', async () => {
+  const scenes = Array.from({ length: 9 }, (_, index) => sceneOf('red', 0.8 * index, 0.3 + 0.017 * index));
+  const player = createRankingPlayer(document.createElement('canvas'), loadClip);
+  onTestFinished(() => {
+    player.dispose();
+    vi.restoreAllMocks();
+  });
+  const drawn = drawnFrames();
+  await player.play(rankingOf(scenes, { rankCards: { enabled: false } }), { record: true });
+  const late = drawn.filter(time => !scenes.some(({ start = 0, end = 0 }) => time > start - 0.1 && time < end));
+  expect([late, drawn.length > 45]).toEqual([[], true]);
 });
 
 test('without a sound output, scenes without sound are recorded, and no others', async () => {

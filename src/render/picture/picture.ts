@@ -38,6 +38,15 @@ export function pictureTime(picture: Picture): number | undefined {
   return Math.abs(clock - shown) < LONGEST_LAG ? shown : clock;
 }
 
+/**
+ * Whether a player already shows what follows `end`, a second of its source: its picture can run ahead of its clock, and
+ * a loop learns late that the time is over.
+ */
+export function showsWhatFollows(player: HTMLVideoElement, end: number): boolean {
+  // Asking for the time of a frame takes a moment, so it is only asked near the end.
+  return player.currentTime > end - LONGEST_LAG && (pictureTime(player) ?? 0) > end - 0.001;
+}
+
 function frameTime(player: HTMLVideoElement): number | undefined {
   if (typeof VideoFrame !== 'function' || player.readyState < player.HAVE_CURRENT_DATA) return undefined;
   try {

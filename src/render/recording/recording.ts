@@ -7,6 +7,7 @@ import { CLOCK_SECONDS, clockSeconds, partsOf, shortSeconds } from '../../timeli
 import { clamp } from '../../timeline/times';
 import { drawBetweenClock } from '../frame/clocks';
 import { composeFrame } from '../frame/layout-renderer';
+import { showsWhatFollows } from '../picture/picture';
 import { captureSurface, createEndHold, createFileRecorder, recordingSize, recordingType } from './file-recorder';
 import { createFramePacer, surplusSeconds, TOLERANCE } from './pacing';
 import type { RecordingMix } from './recording-mix';
@@ -207,7 +208,7 @@ async function playUntil(
   while (player.currentTime < end && !player.ended) {
     // The platform can pause a player, as a headset does.
     if (player.paused) writer.pause();
-    else if (pacer.isNewFrame) onFrame();
+    else if (pacer.isNewFrame && !showsWhatFollows(player, end)) onFrame();
     await pacer.nextPaint();
   }
 }

@@ -1,3 +1,4 @@
+import { vi } from 'vitest';
 import { captureSurface, createFileRecorder, recordingSize, recordingType } from './file-recorder';
 
 /** How many frames the file has. It is played through to count them. */
@@ -31,4 +32,22 @@ export async function recordBareCanvas(seconds: number): Promise<Blob | undefine
   recorder.stop();
   await stopped;
   return file();
+}
+
+/** Follows which frames of players are drawn from now on. Each is the second of the source at which it begins. */
+export function drawnFrames(): number[] {
+  const { drawImage } = CanvasRenderingContext2D.prototype;
+  const times: number[] = [];
+  vi.spyOn(CanvasRenderingContext2D.prototype, 'drawImage').mockImplementation(function (
+    this: CanvasRenderingContext2D,
+    ...drawn: unknown[]
+  ) {
+    if (drawn[0] instanceof HTMLVideoElement) {
+      const frame = new VideoFrame(drawn[0]);
+      times.push(frame.timestamp / 1e6);
+      frame.close();
+    }
+    Reflect.apply(drawImage, this, drawn);
+  });
+  return times;
 }

@@ -3,6 +3,7 @@ import '../../shared/fonts.css';
 import type { Project } from '../../model/project';
 import { isAbort } from '../../shared/abort';
 import type { RecordingSound } from './recording-sound';
+import { drawnFrames } from './testing';
 import { renderVideo } from './video-renderer';
 
 /** The source's own sound alone. */
@@ -71,6 +72,18 @@ test('a part that lost a line is recorded without a clock inside of it', async (
   expect(new Set(counted)).toEqual(new Set(['템2 (2/2)']));
   const heard = await new OfflineAudioContext(1, 1, 8000).decodeAudioData(await blob.arrayBuffer());
   expect(Math.abs(heard.duration - 2.4)).toBeLessThan(0.4);
+});
+
+test('no short shows a frame from after its end', async () => {
+  const drawn = drawnFrames();
+  // A player's picture is ahead of its clock at some ends only.
+  for (let round = 0; round < 15; round++) {
+    const end = 2.3 + 0.107 * round;
+    await renderVideo(SOURCE, short({ start: end - 0.3, end }), { sound });
+    const last = Math.max(...drawn.splice(0));
+    expect(last).toBeLessThan(end);
+    expect(last).toBeGreaterThan(end - 0.3);
+  }
 });
 
 test('a slow copy is no stall, and its file serves as a source in turn', async () => {
