@@ -1,4 +1,5 @@
 import { describe, expect, test } from 'vitest';
+import { captionVisualAtTime } from '../../language/captions';
 import { translateDisplayText } from '../../language/display-translation';
 import { shortOf } from '../../language/testing';
 import type { Project } from '../../model/project';
@@ -132,6 +133,23 @@ describe('the dubbed short', () => {
     const shown = dubbingProject(bilingual, voiceOf(bilingual));
     expect(shown.subtitleCues?.map(({ text }) => text)).toEqual([commentary.text, 'We went to the market.']);
     expect(shown.translatedDisplayCues?.map(({ text }) => text)).toEqual(['우리는 시장에 갔습니다.']);
+  });
+
+  test('a typed caption shows all the time and as on the stage, in one language or two', async () => {
+    const typed = { autoSubtitles: false, caption: 'We went to the market.', captionEmphasis: 'keywords' } as const;
+    const project = shortOf([], { ...korean, ...typed, captionKeywords: 'market', outputLanguage: 'ko' });
+    const translated = await translateDisplayText(project, 'ko', { translate });
+    const { displayTranslation } = translated;
+    const bilingual = {
+      ...translated,
+      displayTranslation: displayTranslation && { ...displayTranslation, bilingual: true },
+    };
+    for (const short of [translated, bilingual]) {
+      const recorded = captionVisualAtTime(dubbingProject(short, voiceOf(short)), 59);
+      const { caption, captionTranslation, captionEmphasis } = captionVisualAtTime(short, 59);
+      expect(caption).toContain('우리는 시장에 갔습니다.');
+      expect(recorded).toMatchObject({ caption, captionTranslation, captionEmphasis });
+    }
   });
 
   test('a voice of other texts is refused', () => {

@@ -127,14 +127,17 @@ export function dubbingInput(project: Project): DubbingRequest {
 }
 
 /**
- * The project as it is recorded with its voice: the spoken sentences are its subtitles, beside the lines of a source
- * that goes on speaking. Fails with a sentence when the voice is missing or belongs to other texts.
+ * The project as it is recorded with its voice: the spoken sentences take the place of timed subtitles, beside the lines
+ * of a source that goes on speaking. Fails with a sentence when the voice is missing or belongs to other texts.
  */
 export function dubbingProject(project: Project, voice: DubbingAsset | undefined): Project & DisplayProjection {
   if (project.dubbing?.mode !== 'translated') return project;
   if (voice?.key !== dubbingKey(dubbingInput(project))) {
     throw new CodedError('번역 음성을 먼저 만들어주세요. 대본·언어·목소리·구간이 바뀌면 다시 만들어야 해요.', 'voice');
   }
+  const shown: Project & DisplayProjection = displayTextProject(project);
+  // A typed caption has no time of its own: it stands in every frame, as on the stage.
+  if (!hasTimedSubtitles(project)) return { ...shown, outputLanguage: 'original', displayTranslation: undefined };
   const keepsSpeech = keepsOriginalSpeech(project);
   const lines = script(project).cuts.flatMap(cut => cut.lines);
   const spoken = voice.cues.map(
@@ -147,7 +150,6 @@ export function dubbingProject(project: Project, voice: DubbingAsset | undefined
       ...(keepsSpeech && { source: 'commentary' }),
     }),
   );
-  const shown: Project & DisplayProjection = displayTextProject(project);
   const heard = <Cue extends SubtitleCue>(cues: Cue[] = []) => (keepsSpeech ? withoutCommentary(cues, project) : []);
   return {
     ...shown,
