@@ -131,7 +131,7 @@ test('two videos worked on in turn keep each what was chosen for it, also over a
 
   await connectOriginal(page, 'simulator/site/clips/green.mp4');
   await page.waitForSelector('#workflow-original-help:has-text("green")');
-  expect(await shown()).toEqual(['', 'false', 'en', '씬 티켓']);
+  expect(await shown()).toEqual(['', 'false', 'original', '씬 티켓']);
   await page.selectOption('#workflow-output-language', 'ja', { force: true });
   await page.fill('#workflow-headline', '초록 영상');
   await page.click('#workflow-template-picker-open');

@@ -43,6 +43,8 @@ export interface WorkflowDraft {
 
   /** The creator channel whose design new projects take. */
   creatorChannelId?: string;
+  /** The template that the creator has chosen for the next video. While it is `style`, it goes before the channel's. */
+  chosenStyle?: string;
   /** The start of the range to import, as it was typed. */
   importStart?: string;
   importEnd?: string;

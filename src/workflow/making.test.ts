@@ -1,6 +1,6 @@
 import { expect, onTestFinished, test, vi } from 'vitest';
 import { watchLink } from '../bridge/video-links';
-import type { CreatorChannel } from '../model/creator';
+import { applyNewProjectChannel, type CreatorChannel } from '../model/creator';
 import type { Project } from '../model/project';
 import type { Recommendation } from '../model/recommendation';
 import type { SavedSource } from '../model/sources';
@@ -190,6 +190,37 @@ test('a channel’s design reaches the original, and choosing none only forgets 
   expect(project('a')).toMatchObject({ style: 'frame', channelName: '느린 부엌', creatorChannelId: 'c' });
   await enter('#workflow-creator-channel', '', 'changes');
   expect(workflowDraft()).toMatchObject({ style: 'frame', creatorChannelId: '' });
+});
+
+test('a new video has the design that its channel has by now, unless a template was chosen for it', async () => {
+  const channel = {
+    id: 'c',
+    name: '느린 부엌',
+    style: 'frame',
+    emphasisColor: '#112233',
+    archivedAt: 0,
+  } as CreatorChannel;
+  const creator = { readCreatorData: () => ({ version: 1 as const, channels: [channel], posts: [], metrics: [] }) };
+  const { enter, press, host } = openWorkflow('shorts-create', { rooms: { creator } });
+  host.importPickedFile = async (style, complete) => {
+    const file = applyNewProjectChannel(original(crypto.randomUUID()), channel, style);
+    return host.saveProject(complete(file));
+  };
+  const connect = async () => {
+    host.navigate('shorts-create');
+    await press('#workflow-original-select');
+    await press(action('workflow-original-file'));
+    return host.projects()[0];
+  };
+  await enter('#workflow-creator-channel', 'c', 'changes');
+  expect(await connect()).toMatchObject({ style: 'frame', captionEmphasisColor: '#112233' });
+  Object.assign(channel, { style: 'ticket', emphasisColor: '#445566' });
+  const changed = { style: 'ticket', captionEmphasisColor: '#445566' };
+  expect(await connect()).toMatchObject(changed);
+  host.navigate('template-select');
+  await press('[data-workflow-template-set="layout-paper"]');
+  expect(await connect()).toMatchObject({ ...changed, style: 'layout-paper' });
+  expect(await connect()).toMatchObject(changed);
 });
 
 test('a song is hinted at; its phrase keeps the cards and its length drops them, also in quick presses', async () => {

@@ -126,12 +126,12 @@ test.each(waysIn)('%s takes the look of the last video, and nothing that belongs
   const workflow = openWorkflow('shorts-create', { projects });
   await pressKept(workflow, 'a');
   await goTo(workflow);
-  const { style, outputLanguage, musicTargetDuration } = song;
-  const start = { headline: '', caption: '', style, outputLanguage, musicTargetDuration, recommendKind: 'talk' };
-  const { bgm, videoScale, reinterpretationNote, projectId } = workflowDraft();
-  expect(workflowDraft()).toMatchObject(start);
+  const { style, musicTargetDuration } = song;
+  const start = { headline: '', caption: '', style, musicTargetDuration, recommendKind: 'talk' };
+  const { bgm, videoScale, reinterpretationNote, projectId, outputLanguage = 'original' } = workflowDraft();
+  expect({ ...workflowDraft(), outputLanguage }).toMatchObject({ ...start, outputLanguage: 'original' });
   expect([bgm, videoScale, reinterpretationNote]).toEqual([undefined, undefined, undefined]);
-  await vi.waitFor(() => expect(workflow.project(projectId)).toMatchObject(start));
+  await vi.waitFor(() => expect(workflow.project(projectId)).toMatchObject({ ...start, outputLanguage }));
   expect(workflow.project('a')).toMatchObject(song);
 });
 

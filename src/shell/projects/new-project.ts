@@ -21,7 +21,10 @@ export function newProject(kind: ProjectKind, style?: string): Project {
     createdAt: now,
     updatedAt: now,
   };
-  return applyNewProjectChannel(project, draftChannel(), style);
+  // The draft's own template was the channel's once, unless the creator has chosen it.
+  const { style: drafted, chosenStyle } = workflowDraft();
+  const isAskedFor = style !== drafted || style === chosenStyle;
+  return applyNewProjectChannel(project, draftChannel(), isAskedFor ? style : undefined);
 }
 
 /** The channel whose design the draft asks for, while it is in use and its store can be read. */

@@ -3,6 +3,7 @@ import { linksIn, parseYoutube } from '../../bridge/video-links';
 import type { WorkflowSource } from '../../model/workflow';
 import { tellFailure } from '../../shared/room';
 import { messageOf } from '../../shared/text';
+import { nextTemplate } from '../../workflow/core/channel-design';
 import { workflowDraft } from '../../workflow/core/draft';
 import { cleared, withDraft } from '../../workflow/core/shared-fields';
 import { neighbours } from '../frame/neighbours';
@@ -32,7 +33,8 @@ async function importSharedVideo({ videoUrl, videoName }: SharedVideo): Promise<
   const blob = await reply.blob();
   // A share can start the app, and the new project takes the design of the draft's channel.
   if (workflowDraft().creatorChannelId) await neighbours.load('creator').catch(() => undefined);
-  const look = { ...workflowDraft(), ...cleared('text', 'effect') };
+  const draft = workflowDraft();
+  const look = { ...draft, ...nextTemplate({ neighbours }, draft), ...cleared('text', 'effect') };
   const project = withDraft({ ...newProject('file', look.style), title, headline: title, caption: '' }, look);
   return { project: await saveProjectWithVideo(project, blob), blob };
 }

@@ -71,6 +71,8 @@ export function withVideo(draft: WorkflowDraft, id: string, title?: string): Dra
   return {
     ...(!isSame && { projectId: '', ...cleared('text') }),
     ...(!isSame && draft.projectId && cleared('effect')),
+    // It was chosen for what is said in the former video.
+    ...(!isSame && draft.id && { outputLanguage: undefined }),
     id,
     url: id && watchLink(id),
     title: id && (title || defaultVideoTitle(id)),
@@ -100,6 +102,7 @@ const OF_VIDEO = [
   'url',
   'title',
   'projectId',
+  'chosenStyle',
   '_scriptCycle',
   '_reinterpCycle',
 ] as const satisfies (keyof WorkflowDraft)[];

@@ -79,7 +79,7 @@ export function selectionOf(project: Project): DraftPatch {
 
 /** Makes the project that opens in the editor the draft's original. */
 export function takeOverProject(project: Project): void {
-  void changeDraft({ ...selectionOf(project), ...settingsOf(project) });
+  void changeDraft({ ...selectionOf(project), ...settingsOf(project), chosenStyle: '' });
 }
 
 /** Whether another window has gone on to the next video, so that this one's is no longer stored. */

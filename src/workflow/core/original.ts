@@ -3,7 +3,7 @@ import type { Project } from '../../model/project';
 import type { WorkflowSource } from '../../model/workflow';
 import { abortError } from '../../shared/abort';
 import { claim } from '../../shared/window-lock';
-import { inChannelDesign } from './channel-design';
+import { inChannelDesign, nextTemplate } from './channel-design';
 import { changeDraft, chosenFields, selectionOf, workflowDraft } from './draft';
 import { linkedProject, withVideo } from './draft-data';
 import { originalPreview } from './previews';
@@ -50,6 +50,8 @@ export function linkOriginal(host: WorkflowHost, project: Project, file?: Blob):
   keepChoices(host);
   const patch = {
     ...(isSameVideo ? { projectId: project.id } : selectionOf(project)),
+    ...nextTemplate(host, draft),
+    chosenStyle: '',
     ...linkedSettings(draft, project, isAwaited ? chosenFields() : undefined),
   };
   const kept = changeDraft(patch);
@@ -63,7 +65,7 @@ export function chooseVideo(host: WorkflowHost, id: string, title?: string, star
   const patch = withVideo(draft, id, title);
   if (id === draft.id) return changeDraft(patch);
   keepChoices(host);
-  return changeDraft({ ...patch, ...start });
+  return changeDraft({ ...nextTemplate(host, draft), ...patch, ...start });
 }
 
 /** Links the original that the app may keep of the chosen video. Without one, step 4 asks for it. */

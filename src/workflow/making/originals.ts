@@ -3,6 +3,7 @@ import type { Project } from '../../model/project';
 import { savedTemplate } from '../../model/templates';
 import { isAbort } from '../../shared/abort';
 import { tellFailure } from '../../shared/room';
+import { nextTemplate } from '../core/channel-design';
 import { changeDraft, workflowDraft } from '../core/draft';
 import { knownTitle } from '../core/draft-data';
 import { goFlowStep, savedLinks } from '../core/flow';
@@ -32,10 +33,14 @@ function showConnected(host: WorkflowHost, button: HTMLElement): void {
 }
 
 export async function connectPickedFile(host: WorkflowHost, button: HTMLElement): Promise<void> {
-  const { id, style } = workflowDraft();
+  const { id } = workflowDraft();
   const source = sourceOfDraft();
-  const draft = { ...workflowDraft(), ...(workflowProject(host) && cleared('text', 'effect')) };
-  const project = await host.importPickedFile(style, file =>
+  const draft = {
+    ...workflowDraft(),
+    ...nextTemplate(host, workflowDraft()),
+    ...(workflowProject(host) && cleared('text', 'effect')),
+  };
+  const project = await host.importPickedFile(draft.style, file =>
     withDraft({ ...file, ...source, channelName: file.channelName ?? '내 채널' }, draft),
   );
   if (!project) return;
@@ -81,6 +86,7 @@ export async function prepareSavedShorts(host: WorkflowHost, videoId: string): P
   const memo = host.projects().find(({ id }) => id === link.projectId);
   void chooseVideo(host, link.id, link.title, {
     style: template.id,
+    chosenStyle: link.templateId ?? '',
     headline: memo?.headline || template.headline,
     caption: link.caption ?? '',
   });

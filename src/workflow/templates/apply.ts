@@ -12,11 +12,11 @@ import type { WorkflowHost } from '../core/workflow-host';
 /** A former name of a template doesn't count here. */
 const templateWithId = (id: string | undefined) => captionPresets.find(preset => preset.id === id);
 
-/** Gives a template to the draft's saved link, the draft and its original, which `design` may change further. */
+/** Gives a template to the draft's saved link, the draft and its original; that of a channel comes with its whole `design`. */
 export async function applyWorkflowTemplate(
   host: WorkflowHost,
   id: string,
-  design = (original: Project) => original,
+  design?: (original: Project) => Project,
 ): Promise<CaptionPreset> {
   const template = templateWithId(id);
   if (!template) throw new Error('템플릿을 확인해주세요.');
@@ -26,8 +26,12 @@ export async function applyWorkflowTemplate(
     // A sample in an empty draft would replace the original's own headline at the next opening.
     const { headline, style } = draft.headline || !original ? draft : original;
     return {
-      draft: { style: id, headline: templateHeadline(headline, captionPreset(style), template) },
-      original: original && design(projectWithTemplate(original, template)),
+      draft: {
+        style: id,
+        chosenStyle: design ? '' : id,
+        headline: templateHeadline(headline, captionPreset(style), template),
+      },
+      original: original && (design ?? (same => same))(projectWithTemplate(original, template)),
     };
   });
   return template;

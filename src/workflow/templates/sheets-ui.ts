@@ -58,7 +58,7 @@ export async function saveNewTemplate(host: WorkflowHost, form: HTMLFormElement,
       foreground: text('foreground'),
       accent: text('accent'),
     });
-    await changeDraft({ style: id });
+    await changeDraft({ style: id, chosenStyle: id });
     goFlowStep(host, 3);
   } catch (error) {
     partOf(form, '.form-error').textContent = messageOf(
