@@ -17,7 +17,7 @@ export function trimSnapshot(project: TrimSnapshot): TrimSnapshot {
     ...(silenceAnalysis && { silenceAnalysis: structuredClone(silenceAnalysis) }),
     ...(typeof manualSelectionId === 'string' && { manualSelectionId }),
     ...(cuts?.length && { cuts: structuredClone(cuts) }),
-    ...(joinedAt && { joinedAt: [...joinedAt] }),
+    ...(Array.isArray(joinedAt) && { joinedAt: [...joinedAt] }),
     ...(Array.isArray(subtitleCues) && { subtitleCues: structuredClone(subtitleCues) }),
     ...(isRecord(texts) && { texts: structuredClone(texts) }),
   };

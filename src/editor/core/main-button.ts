@@ -35,7 +35,8 @@ export function clipTotals(editor: EditorState): ClipTotals {
     const count = clips.length;
     const joined = count > 1 ? videoSeconds(editor, join(clips)) : 0;
     const isCombined = count > 1 && fitsOneShort(joined);
-    const seconds = isCombined ? joined : clips.reduce((sum, clip) => sum + videoSeconds(editor, clip), 0);
+    const alone = clips.map(clip => videoSeconds(editor, { joinedAt: [], ...clip }));
+    const seconds = isCombined ? joined : alone.reduce((sum, part) => sum + part, 0);
     return { count, seconds, isCombined };
   };
   const checked = new Set(selectedWaveRecs);

@@ -56,6 +56,16 @@ test('steps are taken back and again, and a new one ends the way forward', () =>
   expect([editor.p.end, ...ends()]).toEqual([40, [10, 20], [50]]);
 });
 
+test('a joined short that gave way to a card comes back with its parts', () => {
+  const cuts = spans([0, 4], [20, 24]);
+  const editor = trimming({ start: 0, end: 24, cuts, joinedAt: [4] });
+  const card = { start: 2, end: 30, cuts: spans([2, 5], [8, 30]), cues: [] } as unknown as Recommendation;
+  trimStep(editor, () => editor.applyCard(card));
+  expect(editor.p).toMatchObject({ cuts: card.cuts, joinedAt: [] });
+  editor.restoreTrimEdit('undo');
+  expect(editor.p).toMatchObject({ cuts, joinedAt: [4] });
+});
+
 test('undo goes back to the collected range that was trimmed, with all that belongs to it', () => {
   const ranges = [
     collected('a', 0, 10, { headline: 'A의 제목', videoScale: 1.2 }),
