@@ -2,6 +2,7 @@ import { normalizeBgm } from '../audio/music/bgm-data';
 import { buildReinterpretationNote } from '../copy/commentary';
 import type { Project } from '../model/project';
 import type { SubtitleCue } from '../model/transcript';
+import { tellingTitle } from '../shared/device-names';
 import type { Markup } from '../shared/html';
 import { overlapSeconds } from '../timeline/times';
 import { generateCommentaryScript } from './commentary-script';
@@ -77,8 +78,8 @@ function commentaryOf(project: Partial<Project>, source: SourceMeta): string {
     buildReinterpretationNote({
       cues,
       transcript: cues.map(({ text }) => text).join(' ') || caption,
-      headline: headline || title,
-      title: source.title || title,
+      headline: headline || tellingTitle(title),
+      title: tellingTitle(source.title || title),
       kind,
     })
   );

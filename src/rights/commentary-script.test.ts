@@ -76,6 +76,8 @@ test.each([
   ['13/40 24/7', '13/40 24/7'],
   ['1/2 3/4', '1월 2일 3월 4일'],
   ['🔥', '오늘의 핵심 장면'],
+  ['20261226_193012', '오늘의 핵심 장면'],
+  ['VID_2034 (1)', '오늘의 핵심 장면'],
 ])('the topic of “%s” is read as “%s”', (title, topic) => {
   expect(generateCommentaryScript({ title }).headline).toBe(`${topic} 핵심 요약`);
 });

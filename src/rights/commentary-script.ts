@@ -2,6 +2,7 @@ import { normCompare } from '../copy/cue-text';
 import type { Project } from '../model/project';
 import type { TimeSpan } from '../model/ranges';
 import type { SubtitleCue } from '../model/transcript';
+import { tellingTitle } from '../shared/device-names';
 import { replaceEmoji } from '../shared/emoji';
 import { cutText, oneLine } from '../shared/text';
 import { segmentsInside } from '../timeline/kept-time';
@@ -56,7 +57,7 @@ export function generateCommentaryScript(
   source: Pick<SourceMeta, 'title'> = {},
   { cycleIndex = 0 } = {},
 ): CommentaryScript {
-  const title = cleanSpeechText(source.title || project.title || project.headline);
+  const title = cleanSpeechText(tellingTitle(source.title || project.title) || project.headline);
   const topic = cutText(title, 28).trim() || '오늘의 핵심 장면';
   const [intro, ...rest] = WORDINGS[Math.abs(Math.floor(cycleIndex)) % WORDINGS.length] ?? WORDINGS[0];
   const piece = firstPiece(project);

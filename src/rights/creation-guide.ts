@@ -3,6 +3,7 @@ import { shownText } from '../language/display-texts';
 import type { Project } from '../model/project';
 import type { KeptSegment } from '../model/ranges';
 import type { BgmSettings } from '../model/sound';
+import { tellingTitle } from '../shared/device-names';
 import { cutText, oneLine } from '../shared/text';
 import { keptSegments } from '../timeline/kept-time';
 import { clockSeconds, shortSeconds } from '../timeline/short-length';
@@ -86,7 +87,7 @@ export function buildMonetizationGuideAdjustment(
 
 /** A headline from the title of a video: without what stands in square brackets. */
 export function shortTitle(title = ''): string {
-  const words = oneLine(title.replace(/\[[^\]]*\]/g, ' '));
+  const words = oneLine(tellingTitle(title).replace(/\[[^\]]*\]/g, ' '));
   return cutText(words, 34).trim() || '핵심 하이라이트 포인트';
 }
 

@@ -1,12 +1,13 @@
 import { type MusicPhraseMeta, resolveMusicPhraseMeta } from '../../copy/music-settings';
 import type { MusicSignals } from '../../model/recommendation';
 import { detectMusicSignals, type Speech } from '../../recommend/waveform-recommendations';
+import { tellingTitle } from '../../shared/device-names';
 import type { EditorState } from '../core/state';
 
 // What is known of the source before its cards are looked for.
 
-/** The title of the source video, else the project's. */
-export const sourceTitleHint = ({ p }: EditorState): string => p.sourceYoutubeTitle || p.title || '';
+/** The title of the source video, else the project's; empty where that is only the name of a file. */
+export const sourceTitleHint = ({ p }: EditorState): string => p.sourceYoutubeTitle || tellingTitle(p.title);
 
 /** What the best part of a song is called. */
 export const currentMusicPhrase = (editor: EditorState): MusicPhraseMeta =>

@@ -2,6 +2,7 @@ import { isNative } from '../../bridge/plugins';
 import { buildReinterpretationNote } from '../../copy/commentary';
 import { type RightsChange, rightsCheck } from '../../rights/apply-rights';
 import type { SourceMeta } from '../../rights/source-meta';
+import { tellingTitle } from '../../shared/device-names';
 import { html, type Markup } from '../../shared/html';
 import { messageOf } from '../../shared/text';
 import { changed } from '../core/changed';
@@ -71,7 +72,7 @@ async function newCommentary({ p, abort }: EditorState): Promise<string> {
     '';
   p._reinterpCycle = (p._reinterpCycle ?? 0) + 1;
   const request = {
-    headline: p.headline || title,
+    headline: p.headline || tellingTitle(title),
     cues,
     previousNote: p.reinterpretationNote?.trim(),
     cycleIndex: p._reinterpCycle,

@@ -4,6 +4,7 @@ import type { CopyItem } from '../../model/recommendation';
 import type { TranslationTarget } from '../../model/translation';
 import { spokenSummary } from '../../recommend/waveform-recommendations';
 import { isAbort } from '../../shared/abort';
+import { tellingTitle } from '../../shared/device-names';
 import { messageOf } from '../../shared/text';
 import {
   buildSegmentCopyList,
@@ -246,7 +247,7 @@ function requestFor(editor: EditorState, field: CopyField, { target, items, agai
   const source = sourceOf(editor, target, items);
   return {
     ...source,
-    headline: own || p.title,
+    headline: own || tellingTitle(p.title),
     items,
     previous: again ? (item[field.text] ?? '').trim() : '',
     cycleIndex: nextCycle(editor, field, target, again),

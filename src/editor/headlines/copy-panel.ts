@@ -1,6 +1,7 @@
 import { buildReinterpretationNote } from '../../copy/commentary';
 import { buildCombinedRecommendationHeadline, buildRecommendationHeadline } from '../../copy/headline';
 import { spokenSummary } from '../../recommend/waveform-recommendations';
+import { tellingTitle } from '../../shared/device-names';
 import { html, type Markup } from '../../shared/html';
 import {
   copyOptions,
@@ -127,7 +128,9 @@ function headlineFromSpeech(editor: EditorState, target: CopyTarget): string {
   const items = target.kind === 'shared' ? selectedRecommendationItems(editor) : [];
   if (items.length > 1) return buildCombinedRecommendationHeadline(items, options);
   const lines = speechOf(editor, target);
-  const known = { shared: p.caption || p.transcript || p.title, rec: summaryOf(target), seg: '' }[target.kind];
+  const known = { shared: p.caption || p.transcript || tellingTitle(p.title), rec: summaryOf(target), seg: '' }[
+    target.kind
+  ];
   return buildRecommendationHeadline(lines[0]?.text ?? '', textOf(lines) || known, options);
 }
 

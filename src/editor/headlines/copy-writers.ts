@@ -7,6 +7,7 @@ import type { SubtitleCue } from '../../model/transcript';
 import type { TranslationTarget } from '../../model/translation';
 import type { DeviceTaskOptions } from '../../planning/ondevice/ondevice-runtime';
 import { pause } from '../../shared/abort';
+import { tellingTitle } from '../../shared/device-names';
 import { cutText } from '../../shared/text';
 import { copyOptions } from '../cards/card-copy';
 import type { EditorState } from '../core/state';
@@ -50,14 +51,20 @@ const headlineWriter: CopyWriter = {
   byRule(editor, { headline, sourceText, cues, items, previous, cycleIndex }) {
     const { p, waveRecKind: kind } = editor;
     const options = { ...copyOptions(editor), cues, items, previousHeadline: previous, cycleIndex, kind };
-    return buildRecommendationHeadline(sourceText, p.title || headline, options);
+    return buildRecommendationHeadline(sourceText, tellingTitle(p.title) || headline, options);
   },
   async onDevice(editor, { headline, previous, language, ...source }) {
     const { recommendHeadlineWithOnDevice } = await import('../../planning/ondevice/ondevice-headline');
-    const request = { ...source, currentHeadline: headline, sourceTitle: editor.p.title, previousHeadline: previous };
+    const request = {
+      ...source,
+      currentHeadline: headline,
+      sourceTitle: tellingTitle(editor.p.title),
+      previousHeadline: previous,
+    };
     return recommendHeadlineWithOnDevice(request, language, deviceOptions(editor));
   },
-  title: ({ p }, { headline, previous }) => (p.title || headline) + (previous && ` (직전 제목 제외: ${previous})`),
+  title: ({ p }, { headline, previous }) =>
+    (tellingTitle(p.title) || headline) + (previous && ` (직전 제목 제외: ${previous})`),
   async fromScene({ title }, { previous }) {
     const { sanitizeRecommendedHeadline } = await import('../../planning/ondevice/ondevice-headline');
     return sanitizeRecommendedHeadline(title, previous);
@@ -126,7 +133,7 @@ async function askServer(
   const { recommendRankingCopyWithServer } = await import('../../planning/server/studio-client');
   const row = {
     rank: 1,
-    sourceTitle: cutText(writer.title(editor, request), MAX_TITLE_LENGTH),
+    sourceTitle: cutText(writer.title(editor, request) || request.sourceText, MAX_TITLE_LENGTH),
     sourceText: cutText(request.sourceText, MAX_SOURCE_LENGTH),
   };
   const { signal } = editor.abort;

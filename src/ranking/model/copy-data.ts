@@ -3,6 +3,7 @@ import { koreanSlips } from '../../language/subtitle-translation-data';
 import { topicSourceLanguage } from '../../language/topic-translation';
 import type { RankingCopyRow, RankingCopyScene } from '../../model/planning';
 import type { TranslationTarget } from '../../model/translation';
+import { isDeviceName } from '../../shared/device-names';
 import { emoji } from '../../shared/emoji';
 import { cutText, withoutExtension } from '../../shared/text';
 import { LONGEST_LABEL, type RankingProject, type RankingRow, selectedRankingRows } from './project-data';
@@ -12,14 +13,6 @@ import { LONGEST_LABEL, type RankingProject, type RankingRow, selectedRankingRow
 
 /** The longest source title that a model is given. */
 const LONGEST_SOURCE_TITLE = 500;
-
-/** The words in names that cameras, recorders and messengers give, such as "VID_20261226_193012.mp4". */
-const DEVICE_WORDS = [
-  'vid|video|img|pxl|mvi|mov|movie|dsc[fn]?|gopr|g[hx]|dji|clip|trim',
-  'screen|recording|screenrecorder|rpreplay_final|kakaotalk|wa',
-].join('|');
-const deviceName = new RegExp(`^(?=.*\\d)(?:\\P{L}|(?<!\\p{L})(?:${DEVICE_WORDS})(?!\\p{L}))+$`, 'iu');
-const endsInUuid = /[\da-f]{8}-(?:[\da-f]{4}-){3}[\da-f]{12}$/i;
 
 /** The titles of scenes whose videos have none. */
 export const TITLES_BY_RULE: [string, ...string[]] = [
@@ -41,8 +34,7 @@ const nameOfFile = (name: string) => name.replace(/\.(?:3gp|[a-z][a-z\d]{1,3})$/
 /** Whether a title tells something about its video. The name that a device has given the file tells nothing. */
 function isTelling(title = ''): boolean {
   const name = nameOfFile(title);
-  const isMadeUp = TITLES_BY_RULE.includes(name) || [deviceName, endsInUuid].some(pattern => pattern.test(name));
-  return name.trim() !== '' && !isMadeUp;
+  return name.trim() !== '' && !TITLES_BY_RULE.includes(name) && !isDeviceName(name);
 }
 
 /** The title that the name of its file gives a row; one by rule, which no other row has, where the name tells nothing. */

@@ -90,12 +90,14 @@ test('what another app shares becomes a project or an explanation', async () => 
   const video = { videoUrl: '/assets/sample.mp4', videoName: '겨울.바다.mp4', videoMime: 'video/mp4', videoSize: 0 };
   await receiveShared('', '', video);
   expect(state.projects[0]).toMatchObject({ kind: 'file', title: '겨울.바다', headline: '겨울.바다' });
+  await receiveShared('', '', { ...video, videoName: '20261227_210000.mp4' });
+  expect(state.projects[0]).toMatchObject({ title: '20261227_210000', headline: '' });
   await receiveShared('', '', { ...video, videoUrl: 'blob:gone' });
   expect(toasted()).toBe('공유된 영상 파일을 열지 못했어요.');
   await receiveShared('', '', { ...video, videoUrl: 'data:video/mp4,text' });
   expect(toasted()).toBe(UNPLAYABLE);
-  expect(state.projects).toHaveLength(1);
-  expect(await (await db()).count('videos')).toBe(1);
+  expect(state.projects).toHaveLength(2);
+  expect(await (await db()).count('videos')).toBe(2);
   await receiveShared('오늘의 메모', '');
   expect(toasted()).toBe('유튜브 영상 또는 채널 주소를 공유해주세요.');
 });

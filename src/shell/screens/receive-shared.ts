@@ -1,6 +1,7 @@
 import type { SharedVideo } from '../../bridge/native-platform';
 import { linksIn, parseYoutube } from '../../bridge/video-links';
 import type { WorkflowSource } from '../../model/workflow';
+import { tellingTitle } from '../../shared/device-names';
 import { tellFailure } from '../../shared/room';
 import { messageOf } from '../../shared/text';
 import { nextTemplate } from '../../workflow/core/channel-design';
@@ -35,7 +36,8 @@ async function importSharedVideo({ videoUrl, videoName }: SharedVideo): Promise<
   if (workflowDraft().creatorChannelId) await neighbours.load('creator').catch(() => undefined);
   const draft = workflowDraft();
   const look = { ...draft, ...nextTemplate({ neighbours }, draft), ...cleared('text', 'effect') };
-  const project = withDraft({ ...newProject('file', look.style), title, headline: title, caption: '' }, look);
+  const texts = { title, headline: tellingTitle(title), caption: '' };
+  const project = withDraft({ ...newProject('file', look.style), ...texts }, look);
   return { project: await saveProjectWithVideo(project, blob), blob };
 }
 
