@@ -140,7 +140,10 @@ async function exchangeNow(isDue: (change: RecordChange) => boolean): Promise<vo
   if (isFirst) isStarting = false;
   for (const change of own) if (unsaved.get(change.id) === change) unsaved.delete(change.id);
 
-  if ((isFirst || hasWritten) && heard.length) completeList();
+  if ((isFirst || hasWritten) && heard.length) {
+    const deleted = [...heard.filter(({ project }) => !project), ...own.filter(isDeletion)];
+    completeList(deleted.map(({ id }) => id));
+  }
   const isOriginal = ({ id }: { id: string }) => id === workflowDraft().projectId;
   const original = heard.find(isOriginal);
   if (original && !isFirst) followOriginal(original.project, before.find(isOriginal));
@@ -149,10 +152,16 @@ async function exchangeNow(isDue: (change: RecordChange) => boolean): Promise<vo
 
 const projectInRecord = (text: string | undefined) => projectsIn(text && `[${text}]`)?.[0];
 
-/** Writes the list again where it lacks what this window has heard since. */
-function completeList(): void {
+/**
+ * Writes the list again where it lacks what this window knows. One that has all of that may have more, which another window
+ * has saved since.
+ */
+function completeList(deleted: readonly string[]): void {
+  const listed = new Map(storedProjects()?.map(({ id, updatedAt }) => [id, updatedAt]));
+  const isListed = ({ id, updatedAt }: Project) => (listed.get(id) ?? -1) >= updatedAt;
+  if (state.projects.every(isListed) && !deleted.some(id => listed.has(id))) return;
   try {
-    if (listText() !== readSettingText(STORAGE_KEY)) writeList();
+    writeList();
   } catch (error) {
     console.warn('The next start shows the projects a moment later.', error);
   }

@@ -99,6 +99,24 @@ test('a project that another window has just deleted stays deleted, and what is 
   expect(titles()).toEqual(['beside']);
 });
 
+test('a list that another window has just written stays, unless it lacks what this one knows', async () => {
+  saveProject(named('mine'));
+  await projectsKept();
+  const now = Date.now() + 1000;
+  const theirs = JSON.stringify([saved('listed', now), saved('mine', now, 'edited')]);
+  state.projects = storedProjects() ?? [];
+  const starting = recoverProjects();
+  localStorage.setItem(STORAGE_KEY, theirs);
+  await starting;
+  expect(localStorage.getItem(STORAGE_KEY)).toBe(theirs);
+
+  const storing = elsewhere(recorded('listed', now));
+  saveProject(named('next'));
+  localStorage.setItem(STORAGE_KEY, JSON.stringify([saved('listed', now)]));
+  await Promise.all([storing, projectsKept()]);
+  expect(titles()?.toSorted()).toEqual(['listed', 'mine', 'next']);
+});
+
 test.each([
   ['without records', [], ['new', 'old']],
   ['after all were deleted', [{ id: '' }], ['new']],
