@@ -130,7 +130,7 @@ test('pasted markup keeps only known formats; a pasted file is stored, or leaves
   const canvas = new OffscreenCanvas(4, 4);
   canvas.getContext('2d');
   const files = [
-    new File([await canvas.convertToBlob()], '그림.png', { type: 'image/png' }),
+    new File([await canvas.convertToBlob()], '그림.png'.normalize('NFD'), { type: 'image/png' }),
     new File(['x'], '<표>.csv'),
   ];
   const pasteFiles = () =>

@@ -22,9 +22,15 @@ export function isTextUpTo(length: number, value: unknown): value is string {
   return typeof value === 'string' && value.trim() !== '' && value.length <= length;
 }
 
-/** A file name without its last extension. */
+/**
+ * A text from a file or its name, with each Korean syllable as one character. A Mac writes it letter by letter: no search
+ * finds such a word, and many fonts can't draw it.
+ */
+export const composed = (text: string): string => text.normalize('NFC');
+
+/** A file name without its last extension, composed. */
 export function withoutExtension(name: string): string {
-  return name.replace(/\.[^.]*$/, '');
+  return composed(name).replace(/\.[^.]*$/, '');
 }
 
 /** The text with single spaces, and none around it. */

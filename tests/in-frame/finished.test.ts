@@ -251,14 +251,14 @@ test('a folder import keeps the videos, each with a project, and loads the list 
     new File([film], 'a:b?.MKV'),
     new File(['text'], 'notes.txt'),
     new File(['text'], 'notes.mp4'),
-    new File([film], 'c', film),
+    new File([film], '바다'.normalize('NFD'), film),
   );
   await press('[data-action="saved-import-folder-video"]');
   await toasted('내 폴더 영상 2개를 저장영상 목록에 불러왔어요.');
   await countOf('[data-saved-video]').toBe(2);
-  expect(await names()).toEqual(['c.mp4', 'a_b_.MKV']);
-  expect(host.projects()).toMatchObject([{ title: 'c', style: 'kinetic' }, { title: 'a_b_' }]);
+  expect(await names()).toEqual(['바다.mp4', 'a_b_.MKV']);
+  expect(host.projects()).toMatchObject([{ title: '바다', style: 'kinetic' }, { title: 'a_b_' }]);
   await press('[data-saved-video-edit]');
-  await expect.poll(() => vi.mocked(host.launchEditor).mock.lastCall?.[0]).toMatchObject({ title: 'c' });
+  await expect.poll(() => vi.mocked(host.launchEditor).mock.lastCall?.[0]).toMatchObject({ title: '바다' });
   expect(listBatches).toHaveBeenCalledTimes(1);
 });

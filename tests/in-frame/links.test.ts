@@ -164,7 +164,7 @@ test("the newest read owns the preview, and the workflow's import leads back to 
   await submit('[name="playlist"]', PLAYLIST);
   await submit('[name="text"]', '링크 아님');
   await says('#source-import-error', '개별 영상 링크나 영상 ID를 한 줄씩 넣어주세요.');
-  willChoose(new File([`${a}\n${b}\n${a}`], '목록.txt'));
+  willChoose(new File([`${a}\n${b}\n${a}`], '목록.txt'.normalize('NFD')));
   await press('[data-action="source-pick-file"]');
   await says('#source-import-preview', '목록 안 중복 1개');
   feed.resolve({ title: '늦은 목록', items: [] });

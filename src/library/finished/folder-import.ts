@@ -6,7 +6,7 @@ import { playableSeconds } from '../../render/recording/source-player';
 import { chooseFiles } from '../../shared/choose-files';
 import { codeOf } from '../../shared/coded-error';
 import type { RoomHost } from '../../shared/room';
-import { cutText, messageOf, withoutExtension } from '../../shared/text';
+import { composed, cutText, messageOf, withoutExtension } from '../../shared/text';
 import { showAllVideos } from '../core/saved-view';
 import { reloadSavedVideos } from './list';
 import { typedVideo } from './video-file';
@@ -58,7 +58,7 @@ async function importFinishedVideo(host: RoomHost, file: File): Promise<void> {
 
 /** A name that every file system takes, with the extension of a video. */
 function finishedName(name: string): string {
-  const clean = cleanFileName(name).trim() || `folder-video-${Date.now()}.mp4`;
+  const clean = cleanFileName(composed(name)).trim() || `folder-video-${Date.now()}.mp4`;
   return VIDEO_NAME.test(clean) ? clean : `${clean}.mp4`;
 }
 

@@ -5,7 +5,7 @@ import { NO_SPACE } from '../../shared/durable-setting';
 import { html, type Markup, partOf, setMarkup } from '../../shared/html';
 import { icon } from '../../shared/icons';
 import { type RoomHost, tellFailure, whileBusy } from '../../shared/room';
-import { messageOf } from '../../shared/text';
+import { composed, messageOf } from '../../shared/text';
 import { finishSheet, isInOpenSheet, showError, typedText, whileBusyInSheet } from '../core/parts-ui';
 import { LINK_PAGE, openSavedSources, savedView } from '../core/saved-view';
 import { type ImportPlan, planSourceImport, type SourceCandidate } from '../core/source-data';
@@ -81,7 +81,7 @@ export function readTextForm(host: RoomHost, _form: HTMLFormElement, fields: For
 export function pickSourceFile(host: RoomHost): Promise<void> {
   return previewSourceItems(host, async () => {
     const [file] = await chooseFiles('.csv,.txt,text/csv,text/plain');
-    return file && { ...(await readLinkFile(file)), label: file.name };
+    return file && { ...(await readLinkFile(file)), label: composed(file.name) };
   });
 }
 

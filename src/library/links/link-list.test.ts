@@ -36,7 +36,7 @@ test('a file is read in its encoding, or refused', async () => {
   const wide = (text: string) => Uint16Array.from(text, letter => letter.charCodeAt(0));
   const read = (content: BlobPart, name = 'LIST.CSV') => readLinkFile(new File([content], name));
   expect((await read(wide(`\uFEFF${a},바다`))).items).toEqual([{ id: a, title: '바다' }]);
-  expect((await read(`\uFEFF${a},바다`)).items).toEqual([{ id: a, title: '바다' }]);
+  expect((await read(`\uFEFF${a},바다`.normalize('NFD'))).items).toEqual([{ id: a, title: '바다' }]);
   await expect(read(wide(a))).rejects.toThrow('찾지 못했어요');
   await expect(read(a, 'list.zip')).rejects.toThrow('압축을 푼');
   await expect(read(new Uint8Array(5 * 1024 ** 2 + 1))).rejects.toThrow('5MB 이하');

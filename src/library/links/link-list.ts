@@ -1,4 +1,5 @@
 import { youtubeVideoId } from '../../bridge/video-links';
+import { composed } from '../../shared/text';
 import { sourceTitle } from '../core/source-data';
 
 // Reads a pasted list of links, or an exported CSV, TSV or text file.
@@ -32,7 +33,7 @@ export function parseSourceText(text: string): LinkList {
   const items = new Map<string, LinkItem>();
   let [duplicates, ignored] = [0, 0];
   let columns: Columns | undefined;
-  const rows = csvRows(text.replace(/^\uFEFF/, ''));
+  const rows = csvRows(composed(text).replace(/^\uFEFF/, ''));
   for (const [index, row] of rows.entries()) {
     const header = headerOf(row, columns, rows[index + 1]);
     if (header) {

@@ -1,5 +1,6 @@
 import { youtubeVideoId } from '../../bridge/video-links';
 import { typedCaption } from '../../language/display-texts';
+import { composed } from '../../shared/text';
 import { clamp } from '../../timeline/times';
 import { controlValue } from '../core/controls';
 import { changed, changedVisibly, clearRowVideo, selectRank } from '../core/edits';
@@ -152,7 +153,7 @@ async function takeFile(studio: Studio, input: HTMLInputElement): Promise<void> 
   const file = input.files?.[0];
   // The same file can be chosen again.
   input.value = '';
-  if (file) await whileLocked(studio, () => attach(studio, file, file.name));
+  if (file) await whileLocked(studio, () => attach(studio, file, composed(file.name)));
 }
 
 export const sceneInputs: StudioField[] = [

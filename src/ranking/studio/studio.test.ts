@@ -31,7 +31,8 @@ test.each([
   const studio = await openStudio({ ...newRanking(), shortSourcesOnly });
   chooseFile(
     studio.find('.rank-file'),
-    new File([clip ? await loadClip(clip) : 'no video'], '첫.장면.mp4', { type: 'video/mp4' }),
+    // A Mac writes each letter of a syllable by itself.
+    new File([clip ? await loadClip(clip) : 'no video'], '첫.장면.mp4'.normalize('NFD'), { type: 'video/mp4' }),
   );
   expect((await studio.stored()).rows[0]).toMatchObject(row);
   expect(studio.text('.rank-error')).toBe(error);

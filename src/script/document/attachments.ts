@@ -3,6 +3,7 @@ import { Plugin, TextSelection } from 'prosemirror-state';
 import type { EditorView, NodeView } from 'prosemirror-view';
 import { html, setMarkup } from '../../shared/html';
 import { icon } from '../../shared/icons';
+import { composed } from '../../shared/text';
 import { readAttachment, storeAttachment } from './attachments-store';
 import { schema } from './schema';
 
@@ -13,7 +14,7 @@ export function attachments(onFailure: () => void): Plugin {
       const blobId = await storeAttachment(file).catch(onFailure);
       if (!blobId || view.isDestroyed) return;
       const { tr } = view.state;
-      tr.replaceSelectionWith(schema.nodes.attachment.create({ blobId, name: file.name }));
+      tr.replaceSelectionWith(schema.nodes.attachment.create({ blobId, name: composed(file.name) }));
       // The block itself would be selected now, and the next letter or file would replace it.
       if (!(tr.selection instanceof TextSelection)) {
         const after = tr.selection.to;

@@ -87,7 +87,9 @@ test('a video leaves the device with its project', async () => {
 });
 
 test('what another app shares becomes a project or an explanation', async () => {
-  const video = { videoUrl: '/assets/sample.mp4', videoName: '겨울.바다.mp4', videoMime: 'video/mp4', videoSize: 0 };
+  // A Mac writes each letter of a syllable by itself.
+  const videoName = '겨울.바다.mp4'.normalize('NFD');
+  const video = { videoUrl: '/assets/sample.mp4', videoName, videoMime: 'video/mp4', videoSize: 0 };
   await receiveShared('', '', video);
   expect(state.projects[0]).toMatchObject({ kind: 'file', title: '겨울.바다', headline: '겨울.바다' });
   await receiveShared('', '', { ...video, videoName: '20261227_210000.mp4' });
