@@ -12,6 +12,7 @@ import { CodedError } from '../../shared/coded-error';
 import { replaceEmoji } from '../../shared/emoji';
 import { oneLine } from '../../shared/text';
 import { segmentsInside } from '../../timeline/kept-time';
+import { isOriginalMutedByBgm } from '../music/bgm-data';
 import { defaultTtsVoice, dubbingKey, isAtMost, TTS_PROFILE, validateDubbingInput } from './dubbing-data';
 
 // What a project has spoken, and how it looks with its voice.
@@ -22,6 +23,15 @@ export function keepsOriginalSpeech({ dubbing, subtitleCues = [] }: Project): bo
 }
 
 export const isCommentary = (cue: SubtitleCue | undefined): boolean => cue?.source === 'commentary';
+
+/** What gives a project the sound of its source back: no voice in its place, and music only beside it. */
+export function withSourceSound(project: Project): Pick<Project, 'dubbing' | 'bgm'> {
+  const { dubbing, bgm } = project;
+  return {
+    dubbing: { ...dubbing, mode: 'original' },
+    ...(bgm && isOriginalMutedByBgm(project) && { bgm: { ...bgm, mode: 'mix' } }),
+  };
+}
 
 /** The kept segments inside the clip's range, by start; the whole range when none is left. */
 export function clipCuts({ start, end, cuts }: ClipRange): KeptSegment[] {

@@ -68,10 +68,13 @@ describe('a voice', () => {
     expect(await loadDubbing(project)).toMatchObject({ key: project.dubbing?.key, engine: 'ondevice' });
     expect(translate).not.toHaveBeenCalled();
 
+    project.bgm = { preset: 'warm-lofi', mode: 'replace', volume: 0.5 };
     const again = openOver(project);
     expect(again.part<HTMLSelectElement>('[data-dub-engine]').value).toBe('ondevice');
     again.tap('original');
     await expect.poll(() => project.dubbing?.mode).toBe('original');
+    // Music in place of the source would leave it silent.
+    expect(project.bgm).toEqual({ preset: 'warm-lofi', mode: 'mix', volume: 0.5 });
   });
 
   test('of the studio engine waits for its model', async () => {

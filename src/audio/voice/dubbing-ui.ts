@@ -16,13 +16,13 @@ import {
   writeVoicePreferences,
 } from './dubbing-engines';
 import { beginMessage, type DubbingChoice, dubbingDialogMarkup, progressMessage, voiceOptions } from './dubbing-markup';
-import { isCommentary, keepsOriginalSpeech, speaksLanguage } from './dubbing-project';
+import { isCommentary, keepsOriginalSpeech, speaksLanguage, withSourceSound } from './dubbing-project';
 import { prepareDubbing, storeDubbing } from './dubbing-store';
 import './dubbing-ui.css';
 
 /** What the dialog changes in a project. */
 type DubbingChange = Pick<Project, 'dubbing'> &
-  Partial<Pick<Project, 'outputLanguage' | 'aiLanguage' | 'displayTranslation'>>;
+  Partial<Pick<Project, 'outputLanguage' | 'aiLanguage' | 'displayTranslation' | 'bgm'>>;
 
 interface OpenDubbingOptions {
   /** The element that the dialog is put into; the page's body when absent. */
@@ -200,7 +200,7 @@ export function openDubbing(options: OpenDubbingOptions): DubbingDialog {
 
   async function revert(): Promise<void> {
     try {
-      await onApply({ dubbing: { ...source.dubbing, mode: 'original' } });
+      await onApply(withSourceSound(source));
       close();
     } catch (error) {
       fail(error);

@@ -1,5 +1,6 @@
 import { dubbingGenerator } from '../../audio/voice/dubbing-engines';
 import { prepareKoreanDubbingClip } from '../../audio/voice/dubbing-korean';
+import { withSourceSound } from '../../audio/voice/dubbing-project';
 import { storeDubbing } from '../../audio/voice/dubbing-store';
 import { translateHere } from '../../editor/widgets/device-translator';
 import type { BatchClip } from '../../model/batch-job';
@@ -50,7 +51,7 @@ export async function dubClip(state: PanelState, clip: BatchClip, options: Quick
 
 /** Gives a dubbed clip its own sound back, makes it and saves it. Its voice stays chosen. */
 export async function revertDubbing(state: PanelState, clip: BatchClip): Promise<void> {
-  await takeClip(state, { ...clip, dubbing: clip.dubbing && { ...clip.dubbing, mode: 'original' } });
+  await takeClip(state, { ...clip, ...withSourceSound(clip) });
   await makeAndSave(state, clip.id, '원본 소리로 되돌려 저장했어요.');
 }
 

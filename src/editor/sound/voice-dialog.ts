@@ -28,17 +28,17 @@ export async function openVoiceDialog(editor: EditorState): Promise<void> {
       (await import('../../planning/server/studio-client')).dubWithServer(request, options),
     signal: abort.signal,
     async onApply(change) {
-      const { dubbing, outputLanguage, aiLanguage, displayTranslation } = p;
+      const { dubbing, outputLanguage, aiLanguage, displayTranslation, bgm } = p;
       Object.assign(p, change);
       try {
         await editor.persist();
       } catch (error) {
         // The dialog stays open to try again: the project has to be the one that it was opened on.
-        Object.assign(p, { dubbing, outputLanguage, aiLanguage, displayTranslation });
+        Object.assign(p, { dubbing, outputLanguage, aiLanguage, displayTranslation, bgm });
         settle(editor);
         throw error;
       }
-      changed(editor, 'look');
+      changed(editor, 'look', 'music');
     },
   });
 }
