@@ -142,6 +142,28 @@ test('a shared video opens with its own title, not with the texts of the last or
   expect([workflowDraft().projectId, project('shared')?.headline]).toEqual(['shared', '공유 영상']);
 });
 
+test('a shared video waits while work on the page would end with it', async () => {
+  const work = new AbortController();
+  const asked = Promise.withResolvers<() => void>();
+  window.addEventListener(
+    'page-leave',
+    event => {
+      event.preventDefault();
+      asked.resolve(event.detail);
+    },
+    { signal: work.signal },
+  );
+  const { host, services } = openWorkflow('ranking-shorts', { draft: onA, projects: [original('shared')] });
+  const opening = services.openSharedVideo(original('shared'), videoFile());
+  const leave = await asked.promise;
+  expect([workflowDraft().id, host.route()]).toEqual([VIDEO_A, 'ranking-shorts']);
+  expect(host.launchEditor).not.toHaveBeenCalled();
+  work.abort();
+  leave();
+  expect(await opening).toBe(true);
+  expect([workflowDraft().projectId, host.route()]).toEqual(['shared', 'shorts-create']);
+});
+
 test('a template reaches saved link, draft and original; a former name is refused', async () => {
   const library = libraryOf(link(VIDEO_A));
   const projects = [original('a', { ...ofA, headline: '내가 쓴 제목' })];

@@ -2,6 +2,7 @@ import { watchLink } from '../../bridge/video-links';
 import type { Project } from '../../model/project';
 import { savedTemplate } from '../../model/templates';
 import { isAbort } from '../../shared/abort';
+import { untilPageCanBeLeft } from '../../shared/leaving';
 import { tellFailure } from '../../shared/room';
 import { nextTemplate } from '../core/channel-design';
 import { changeDraft, workflowDraft } from '../core/draft';
@@ -99,8 +100,12 @@ export async function prepareSavedShorts(host: WorkflowHost, videoId: string): P
   }
 }
 
-/** Opens a video that another app has shared, through step 4 and on its best segment. Answers whether it is open. */
-export function openSharedVideo(host: WorkflowHost, project: Project, file: Blob): Promise<boolean> {
+/**
+ * Opens a video that another app has shared, through step 4 and on its best segment. Answers whether it is open. It comes
+ * unasked, so work on the page goes first, for as long as the creator wants that.
+ */
+export async function openSharedVideo(host: WorkflowHost, project: Project, file: Blob): Promise<boolean> {
+  await untilPageCanBeLeft();
   void linkOriginal(host, project, file);
   goFlowStep(host, 4);
   return openWorkflowEditor(host, { recommendMode: true, initialTab: 'trim' });
