@@ -187,8 +187,8 @@ async function deleteProject(id: string): Promise<void> {
 async function askToClearProjects(): Promise<void> {
   const tip = await scriptTip(...state.projects.map(({ id }) => id));
   confirmSheet(
-    '모든 작업을 삭제할까요?',
-    `저장한 프로젝트 ${state.projects.length}개와 모든 업로드 영상이 이 브라우저에서 삭제돼요. 이 작업은 되돌릴 수 없어요.`,
+    '모든 프로젝트를 삭제할까요?',
+    `저장한 프로젝트 ${state.projects.length}개와 그 원본 영상이 이 브라우저에서 삭제돼요. 여러 쇼츠 작업과 쇼츠 베스트 컷의 영상은 그대로 남아요. 이 작업은 되돌릴 수 없어요.`,
     html`data-action="confirm-clear"`,
     '모두 삭제',
     tip,
