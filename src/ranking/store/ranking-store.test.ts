@@ -1,7 +1,7 @@
 import { expect, test, vi } from 'vitest';
 import type { RankingStore } from '../../model/saved-ranking';
 import { createRankingHistory } from '../model/history-data';
-import { newRanking } from '../model/project-data';
+import { newRanking, type RankingOutput } from '../model/project-data';
 import { outputOf } from '../model/testing';
 import * as store from './ranking-store';
 
@@ -45,4 +45,28 @@ test('a late receipt changes no draft, and leads from the saved video to its out
   expect(await shared.rankingSavedMediaIds()).toContain(id);
   expect(await (await shared.rankingLoadSource('file'))?.text()).toBe('source');
   expect([await store.rankingActive(), (await store.rankingProjects())[0]?.id]).toEqual([later.id, later.id]);
+});
+
+test('a new output takes the place of the older files: of saved ones at once, of others where space runs out', async () => {
+  const project = newRanking();
+  const produce = async (fields: Partial<RankingOutput> = {}) => {
+    const output = { ...outputOf(project, crypto.randomUUID()), ...fields };
+    await store.rankingSaveOutput({ ...project, outputId: output.id }, output);
+    return output;
+  };
+  const sizeOf = async ({ id }: RankingOutput) => (await store.rankingLoadOutput(id))?.blob.size;
+  const saved = await produce({ saved: true });
+  const unsaved = await produce({ media: undefined });
+  const other = newRanking();
+  const elsewhere = outputOf(other);
+  await store.rankingSaveOutput({ ...other, outputId: elsewhere.id }, elsewhere);
+  const third = await produce();
+  expect(await Promise.all([saved, unsaved, elsewhere, third].map(sizeOf))).toEqual([0, 5, 5, 5]);
+  expect(await store.rankingSavedOutput({ id: saved.media?.id })).toMatchObject({ id: saved.id, snapshot: project });
+
+  vi.spyOn(IDBObjectStore.prototype, 'put').mockImplementationOnce(() => {
+    throw new DOMException('full', 'QuotaExceededError');
+  });
+  const newest = await produce();
+  expect(await Promise.all([saved, unsaved, elsewhere, newest].map(sizeOf))).toEqual([0, undefined, 5, 5]);
 });

@@ -68,12 +68,35 @@ export function rankingSaveSource(sourceId: string, file: Blob): Promise<void> {
   return write(['sources'], transaction => transaction.objectStore('sources').put(file, sourceId));
 }
 
-/** Stores a new output together with its project, which becomes the active one. */
-export function rankingSaveOutput(project: RankingProject, output: RankingOutput): Promise<void> {
-  return write(['projects', 'outputs', 'meta'], async transaction => {
-    await transaction.objectStore('projects').put(project, project.id);
-    await transaction.objectStore('outputs').put(output, output.id);
-    await transaction.objectStore('meta').put(project.id, 'active');
+/**
+ * Stores a new output together with its project, which becomes the active one. The files of outputs that no project shows
+ * any more make room: the saved ones at once, the others where space runs out.
+ */
+export async function rankingSaveOutput(project: RankingProject, output: RankingOutput): Promise<void> {
+  const store = () =>
+    write(['projects', 'outputs', 'meta'], async transaction => {
+      await transaction.objectStore('projects').put(project, project.id);
+      await transaction.objectStore('outputs').put(output, output.id);
+      await transaction.objectStore('meta').put(project.id, 'active');
+    });
+  await store().catch(async () => {
+    await dropOldFiles(() => true);
+    await store();
+  });
+  // The output is stored, whatever becomes of the others.
+  await dropOldFiles(({ saved }) => saved).catch(() => undefined);
+}
+
+/** The record of a saved output outlives its file: it leads from the saved video back to the ranking. */
+function dropOldFiles(isDue: (output: RankingOutput) => boolean | undefined): Promise<void> {
+  return write(['projects', 'outputs'], async transaction => {
+    const shown = (await transaction.objectStore('projects').getAll()).map(({ outputId }) => outputId);
+    const outputs = transaction.objectStore('outputs');
+    for (let next = await outputs.openCursor(); next; next = await next.continue()) {
+      const { value: output } = next;
+      if (!output.blob.size || shown.includes(output.id) || !isDue(output)) continue;
+      await (output.saved ? next.update({ ...output, blob: new Blob() }) : next.delete());
+    }
   });
 }
 
