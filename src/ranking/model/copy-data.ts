@@ -101,7 +101,10 @@ export function linkedTitle(row: RankingRow): string {
 
 /** What tells most about a row's video; nothing when only a camera has named it. */
 function sourceTitle(row: RankingRow): string {
-  const names = [row.sourceName, isOwnLabel(row) ? row.label : row.originalLabel, row.label];
+  const title = isOwnLabel(row) ? row.label : row.originalLabel;
+  // A file of the creator's own may be called anything: what they link to, or have written, says what it shows.
+  const found = isChosenFile(row) && linkedTitle(row) && (title || row.label);
+  const names = [found || '', row.sourceName, title, row.label];
   return cutText(names.find(isTelling) ?? '', LONGEST_SOURCE_TITLE);
 }
 

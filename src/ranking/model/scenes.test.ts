@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import { shortLink } from '../../bridge/video-links';
 import { applyRankingCopy, needsRankingCopy, rankingCopyRows } from './copy-data';
 import { unheardParts } from './heard-data';
 import type { RankingProject, RankingRow, SceneEdit } from './project-data';
@@ -188,4 +189,15 @@ test('a model is given what tells about the video, and no name that a device mad
   }
   expect(titles({ sourceName: '바다 2.mp4', label: '파도' })).toEqual(['바다 2.mp4']);
   expect(titles({ sourceName: '바다 2.mp4', label: '파도', note: '내 설명' })).toEqual([]);
+
+  const label = '첫눈을 본 강아지';
+  const found = { youtubeUrl: shortLink('aaaaaaaaaaa'), label, given: { label }, sourceName: 'videoplayback.mp4' };
+  expect(titles(found)).toEqual([label]);
+  expect(titles({ ...found, label: '눈 오는 날' })).toEqual(['눈 오는 날']);
+  const [copied] = applyRankingCopy(
+    rankingOf([found]),
+    [{ rank: 1, title: '새 제목', description: '설명' }],
+    'ko',
+  ).rows;
+  expect(titles({ ...copied })).toEqual([label]);
 });
