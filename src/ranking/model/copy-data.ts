@@ -72,30 +72,30 @@ function isOwnNote(row: RankingRow): boolean {
 
 /**
  * Begins the texts of a row anew for another video of this name and title. What the studio has written about the one
- * before goes; what the creator has typed stays.
+ * before goes; what the creator has typed stays. `ofFile`: only a file has given it the title.
  */
-export function beginTexts(row: RankingRow, sourceName: string, title: string): void {
+export function beginTexts(row: RankingRow, sourceName: string, title: string, { ofFile = false } = {}): void {
   const keepsLabel = isOwnLabel(row);
   if (row.note === givenTexts(row).note) {
     row.note = '';
     delete row.captionOrigin;
   }
   if (!keepsLabel) row.label = title;
-  row.given = keepsLabel ? {} : { label: title };
+  row.given = keepsLabel ? {} : { label: title, ofFile };
   row.sourceName = sourceName;
   delete row.originalLabel;
   delete row.originalNote;
 }
 
 /** Whether the row's file is one that the creator has chosen, and not the original of its link. */
-const isChosenFile = ({ sourceId, youtubeUrl }: RankingRow) =>
+export const isChosenFile = ({ sourceId, youtubeUrl }: Pick<RankingRow, 'sourceId' | 'youtubeUrl'>) =>
   sourceId !== '' && !sourceId.startsWith(`youtube:${youtubeVideoId(youtubeUrl)}`);
 
 /** The title of the video that a row links to, which holds for whatever file is chosen; nothing when a file has given it. */
 export function linkedTitle(row: RankingRow): string {
   const title = row.originalLabel ?? row.label;
-  const isOfFile =
-    row.given?.ofFile || (isChosenFile(row) && title === cutText(nameOfFile(row.sourceName), LONGEST_LABEL));
+  const isNamedAlike = title === cutText(nameOfFile(row.sourceName), LONGEST_LABEL);
+  const isOfFile = row.given?.ofFile ?? (isChosenFile(row) && isNamedAlike);
   return row.youtubeUrl && isTelling(title) && !isOfFile ? title : '';
 }
 
@@ -157,7 +157,7 @@ export function applyRankingCopy(
     if (!keepsLabel) row.label = title;
     if (!keepsNote) Object.assign(row, { note: description, captionOrigin: 'ai-description' });
     else if ((row.captionOrigin ?? 'ai-description') === 'ai-description') row.captionOrigin = 'manual-description';
-    row.given = { label: title, note: description };
+    row.given = { ...row.given, label: title, note: description };
   }
   const sourceKey = rankingCopyKey(project);
   return { ...next, sceneCopy: { version: 1, sourceKey, language, kind: 'metadata-description' } };

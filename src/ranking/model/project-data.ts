@@ -55,7 +55,7 @@ export interface RankingRow extends RankingRowSource, TextTreatment {
   given?: {
     label?: string;
     note?: string;
-    /** The label names a file that was taken from the row, and not the video that the row links to. */
+    /** The label names a file, and not the video that the row links to. Drafts that don't say so get a guess. */
     ofFile?: boolean;
   };
   /** Where the lower line came from. */

@@ -7,7 +7,7 @@ import { LONGEST_SECONDS, tenthBelow } from '../../timeline/times';
 import { changedVisibly } from '../core/edits';
 import { stop } from '../core/stage';
 import { activeRow, isOnProject, rowWithId, type Studio } from '../core/state';
-import { beginTexts, linkedTitle, titleFrom } from '../model/copy-data';
+import { beginTexts, isChosenFile, linkedTitle, titleFrom } from '../model/copy-data';
 import { RANKING_SHORT_MAX_SECONDS } from '../model/summary-data';
 import { rankingSaveSource } from '../store/ranking-store';
 
@@ -72,7 +72,9 @@ export async function attach(studio: Studio, file: Blob, name: string, options: 
 
   // The same file may only have been fetched anew.
   if (row.sourceId !== key || !row.label) {
-    beginTexts(row, name, linkedTitle(row) || titleFrom(name, row, studio.project));
+    const found = linkedTitle(row);
+    const ofFile = !found && isChosenFile({ sourceId: key, youtubeUrl: row.youtubeUrl });
+    beginTexts(row, name, found || titleFrom(name, row, studio.project), { ofFile });
   }
   const { shortSourcesOnly, budget, count } = studio.project;
   const start = Math.max(0, options.start ?? 0);

@@ -49,6 +49,7 @@ test.each<[string, Partial<RankingRow>, string[], string, string]>([
   ['AI copy', { ...written, sourceId: 'red' }, ['IMG_1', 'IMG_2'], '기억에 남는 명장면', ''],
   ['typed texts', { ...written, sourceId: 'red', label: '내 제목', note: '내 설명' }, ['산'], '내 제목', '내 설명'],
   ['the title of a linked video', linked, ['산', 'IMG_1', '강'], '첫눈을 본 강아지', ''],
+  ['a file that is named like its link', linked, ['첫눈을 본 강아지', '산'], '첫눈을 본 강아지', ''],
   [
     'AI copy of a linked video',
     { ...linked, ...written, originalLabel: '첫눈을 본 강아지' },
