@@ -1,16 +1,57 @@
+import type { Page } from 'playwright';
 import { expect, test } from 'vitest';
 import { chooseFiles, newVisitor, openStudio, told } from './app';
 
-test('a finished short is handed to the calendar, and plays from its post after a reload', async () => {
-  const page = await openStudio(await newVisitor(), '#projects');
-  await chooseFiles(page, '#main [data-action="upload"]', 'src/render/recording/test-sources/no-sound.mp4');
-  await page.click('#editor [data-edit="export"]:enabled');
-  await page.click('text=업로드 달력에 연결');
-  await page.click('#creator-post-form [type="submit"]');
-  await told(page, '업로드 일정을 저장했어요.');
+const FORM = '#creator-post-form';
 
-  await page.reload();
+async function makeShort(page: Page, path: string): Promise<void> {
+  await page.click('[data-nav="projects"]:visible');
+  await chooseFiles(page, '#main [data-action="upload"]', path);
+  await page.click('#editor [data-edit="export"]:enabled');
+}
+
+async function handOver(page: Page): Promise<void> {
+  await page.click('text=업로드 달력에 연결');
+  await page.waitForSelector(FORM);
+}
+
+async function savePost(page: Page): Promise<void> {
+  await page.click(`${FORM} [type="submit"]`);
+  await told(page, '업로드 일정을 저장했어요.');
+}
+
+async function playPost(page: Page): Promise<void> {
   await page.click('[data-creator-play]');
   const player = page.locator('.video-viewer video');
   await expect.poll(() => player.evaluate((video: HTMLVideoElement) => video.duration)).toBeGreaterThan(0.5);
+}
+
+test('a finished short is handed to the calendar, and plays from its post after a reload', async () => {
+  const page = await openStudio(await newVisitor(), '#projects');
+  await makeShort(page, 'src/render/recording/test-sources/no-sound.mp4');
+  await handOver(page);
+  await savePost(page);
+  await page.reload();
+  await playPost(page);
+});
+
+test('two windows each hand over a short, one of them twice, and keep it with what was typed beside it', async () => {
+  const visitor = await newVisitor();
+  const [first, second] = [await openStudio(visitor), await openStudio(visitor)];
+  await makeShort(second, 'simulator/site/clips/red.mp4');
+  await handOver(second);
+  await makeShort(first, 'src/render/recording/test-sources/no-sound.mp4');
+  await handOver(first);
+  await first.fill(`${FORM} [name="notes"]`, '메모');
+  // A start removes the videos that nobody needs.
+  await first.reload();
+  await first.click('[data-nav="projects"]:visible');
+  await first.click('[data-project]');
+  await first.click('#editor [data-edit="resume-export"]');
+  await handOver(first);
+  expect(await first.inputValue(`${FORM} [name="notes"]`)).toBe('메모');
+  for (const page of [second, first]) {
+    await savePost(page);
+    await playPost(page);
+  }
 });

@@ -57,6 +57,29 @@ test('a double tap that archives a post leaves the one that moves up beneath the
   expect(await posts.count()).toBe(1);
 });
 
+test('of two windows each goes on with its own half-written post, and leaves it to the other when it closes', async () => {
+  const visitor = await newVisitor();
+  const [first, second] = [await openStudio(visitor, '#creator'), await openStudio(visitor, '#creator')];
+  await first.fill(TITLE, '첫째');
+  await second.fill(TITLE, '둘째');
+  await first.click('.bottom-nav [data-nav="home"]');
+  await first.reload();
+  // A window that is being reloaded isn't closed.
+  await second.reload();
+  expect(await second.inputValue(TITLE)).toBe('둘째');
+  await first.click('#main [data-action="creator"]');
+  await first.waitForSelector(TITLE);
+  expect(await first.inputValue(TITLE)).toBe('첫째');
+  await addPost(first, '첫째');
+  expect(await first.inputValue(TITLE)).toBe('');
+  await second.close();
+  const laterShown = async () => {
+    await first.reload();
+    return first.inputValue(TITLE);
+  };
+  await expect.poll(laterShown).toBe('둘째');
+});
+
 test('the way back leads through the tabs, and the shortcut to the calendar', async () => {
   const page = await openStudio(await newVisitor());
   await page.click('#main [data-action="creator"]');

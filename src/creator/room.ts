@@ -4,10 +4,14 @@ import type { CreatorServices } from '../model/neighbours';
 import type { ReceiveVideo } from '../model/video-hand-over';
 import { html, partOf } from '../shared/html';
 import { onAction, type Room, type RoomHost } from '../shared/room';
-import { readSettingText } from '../shared/settings';
+import { readSettingText, settingKeys } from '../shared/settings';
 import { claim } from '../shared/window-lock';
 import { readCreatorData, storedCreator } from './calendar/creator-document';
 import { FORMS_KEY } from './calendar/forms-data';
+import { takeForms } from './calendar/window-forms';
+
+/** The lock of the handed-over videos. Every window that has taken one shares it until it closes. */
+const TAKEN_VIDEOS = 'taken-videos';
 
 /** The creator's calendar. The first page loads this door for the stored document; the studio comes with its page. */
 export function creatorRoom(host: RoomHost): Room<CreatorServices> {
@@ -15,6 +19,8 @@ export function creatorRoom(host: RoomHost): Room<CreatorServices> {
   let pendingSeed: CreatorSeed = {};
   // Without the object database the calendar works on what the key-value store has.
   const restored = storedCreator.restore().catch(() => false);
+  /** Settles when no start of another window counts what this one takes among the videos that are left over. */
+  let holding: Promise<unknown> | undefined;
 
   function openCreator(seed: CreatorSeed = {}): void {
     // A video whose visit hasn't begun yet waits for the next one.
@@ -25,6 +31,8 @@ export function creatorRoom(host: RoomHost): Room<CreatorServices> {
 
   const creatorOutput: ReceiveVideo = async (file, name, { id: projectId = '', exportId, fromBatchId } = {}) => {
     if (!(file instanceof Blob) || !file.size) throw new Error('연결할 완성 영상을 확인해주세요.');
+    holding ??= claim(TAKEN_VIDEOS, { isShared: true, wait: true });
+    await holding;
     const { id } = await storeWorkflowOutput(file, name, projectId, { isCurrent: false });
     openCreator({ media: { kind: 'workflow', id, name, projectId, exportId, size: file.size }, fromBatchId });
   };
@@ -35,7 +43,7 @@ export function creatorRoom(host: RoomHost): Room<CreatorServices> {
     const { hostCreatorStudio } = await import('./studio-page').catch(cause => {
       throw new Error('제작 관리를 열지 못했어요.', { cause });
     });
-    await restored;
+    await Promise.all([restored, takeForms()]);
     if (signal.aborted) return;
     pendingSeed = {};
     await hostCreatorStudio(element, host, { seed, signal });
@@ -63,12 +71,17 @@ export function creatorRoom(host: RoomHost): Room<CreatorServices> {
 }
 
 /**
- * Removes handed-over videos that no post plays and none that is begun names. While another window is open, one may be
- * about to be linked there.
+ * Removes handed-over videos that no post plays and none that is begun names. While another window has taken one, that may
+ * be on its way into a form.
  */
 async function dropUnlinkedOutputs(): Promise<void> {
-  await claim('finished-outputs');
-  const linked = new Set(readCreatorData().posts.map(({ media }) => media?.id));
-  const begun = readSettingText(FORMS_KEY) ?? '';
-  await dropWorkflowOutputs(id => linked.has(id) || begun.includes(id));
+  const letGo = await claim(TAKEN_VIDEOS);
+  try {
+    // A post that is saved meanwhile stands in the document before its form goes.
+    const begun = settingKeys(FORMS_KEY).map(readSettingText).join();
+    const linked = new Set(readCreatorData().posts.map(({ media }) => media?.id));
+    await dropWorkflowOutputs(id => linked.has(id) || begun.includes(id));
+  } finally {
+    letGo();
+  }
 }

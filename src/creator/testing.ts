@@ -1,8 +1,7 @@
 import { onTestFinished, vi } from 'vitest';
 import type { BatchClip, BatchSession } from '../model/batch-job';
 import { html, partOf, setMarkup } from '../shared/html';
-import { removeSetting } from '../shared/settings';
-import { FORMS_KEY } from './calendar/forms-data';
+import { keepForms, takeForms } from './calendar/window-forms';
 import { mountCreatorStudio } from './studio/creator-studio';
 import type { CreatorStudioContext } from './studio/state';
 
@@ -26,9 +25,10 @@ export async function testStudio(given: Partial<CreatorStudioContext> = {}) {
   const visit = new AbortController();
   onTestFinished(() => {
     visit.abort();
-    removeSetting(FORMS_KEY);
+    keepForms({});
   });
   const [toast, onTabChange] = [vi.fn(), vi.fn()];
+  await takeForms();
   await mountCreatorStudio(element, {
     seed: { day: DAY },
     signal: visit.signal,

@@ -180,7 +180,8 @@ export function applyNewProjectChannel(project: Project, channel: CreatorChannel
 const plainName = (name = '') => withoutStamp(name).trim();
 
 /** The id of the saved video that a link names; nothing for a link that doesn't know it. */
-const savedIdOf = ({ kind, id, exportId }: CreatorMediaRef) => (kind === 'export' ? id : exportId);
+export const savedIdOf = ({ kind, id, exportId }: Pick<CreatorMediaRef, 'kind' | 'id' | 'exportId'>) =>
+  kind === 'export' ? id : exportId;
 
 /**
  * The post that is linked to a saved video: by the video's id, else, where the link doesn't know that, by its name and

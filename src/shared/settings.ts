@@ -35,6 +35,15 @@ export function removeSetting(key: string): void {
   }
 }
 
+/** The keys in use that begin like this. */
+export function settingKeys(beginning: string): string[] {
+  try {
+    return Object.keys(localStorage).filter(key => key.startsWith(beginning));
+  } catch {
+    return [];
+  }
+}
+
 /** The value of a JSON text; nothing for a text that is no JSON. */
 export function parseJson(text: string): unknown {
   try {

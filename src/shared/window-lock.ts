@@ -7,6 +7,8 @@ interface ClaimOptions {
   signal?: AbortSignal;
   /** Waits until the other window is done, instead of failing. */
   wait?: boolean;
+  /** Windows that share the lock have it together, and keep out only those that want it alone. */
+  isShared?: boolean;
 }
 
 const TAKEN = '다른 창에서 편집하고 있는 작업이에요. 그 창에서 편집을 마친 뒤 열어주세요.';
@@ -18,7 +20,10 @@ const leaving = new Map<string, Promise<unknown>>();
  * Takes the lock of a name for this window, and answers how to let it go. While somebody else holds it, the claim
  * fails with a sentence for the creator and the code "locked".
  */
-export async function claim(name: string, { signal, wait = false }: ClaimOptions = {}): Promise<() => void> {
+export async function claim(
+  name: string,
+  { signal, wait = false, isShared = false }: ClaimOptions = {},
+): Promise<() => void> {
   await leaving.get(name);
   signal?.throwIfAborted();
   // Locks exist only in secure contexts.
@@ -34,7 +39,8 @@ export async function claim(name: string, { signal, wait = false }: ClaimOptions
         letGo = done;
       });
     };
-    const options = wait ? { signal } : { ifAvailable: true };
+    const mode = isShared ? 'shared' : 'exclusive';
+    const options: LockOptions = wait ? { mode, signal } : { mode, ifAvailable: true };
     const gone = navigator.locks.request(`kovimbra-${name}`, options, hold).catch(reject);
     const release = () => {
       leaving.set(name, Promise.all([leaving.get(name), gone]));

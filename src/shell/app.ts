@@ -9,6 +9,7 @@ import { receiveSharedText } from '../bridge/native-platform';
 import { restoreSettings } from '../shared/durable-setting';
 import { rememberFolds } from '../shared/folds';
 import { hydrateIcons } from '../shared/icons';
+import { windowId } from '../shared/this-window';
 import { generalRows } from './actions';
 import { stampDialogs } from './frame/dialog-order';
 import { addRows, installDispatch } from './frame/dispatch';
@@ -34,6 +35,9 @@ declare global {
     kovimbraBack(): boolean;
   }
 }
+
+// While it has no id, a window that is being reloaded counts as closed.
+void windowId();
 
 // What the first render reads stands before it; what can wait comes after.
 state.appLocale = readAppLocale();

@@ -13,8 +13,11 @@ import { validDay } from './days';
 
 // The rules that a record passes before it is written. The first that fails ends the change with its sentence.
 
-/** What a form gives for a record: any field may be missing, and a number or a flag may come as text. */
-export type Input<Fields> = { readonly [Name in keyof Fields]?: unknown };
+/**
+ * What a form gives for a record: any field may be missing, and a number or a flag may come as text. A new record takes
+ * its `newId`, where it has one.
+ */
+export type Input<Fields> = { readonly [Name in keyof Fields | 'newId']?: unknown };
 
 export type PostInput = Input<CreatorPost & { confirmPublished: boolean }>;
 
@@ -46,6 +49,9 @@ export const clampText = (value: unknown, length = 300): string => cutText(Strin
 export const byId = <Item extends { id: string }>(items: readonly Item[], id: unknown): Item | undefined =>
   items.find(item => item.id === id);
 
+const idOf = (old: { id: string } | undefined, { newId }: Input<unknown>): string =>
+  old?.id ?? (clampText(newId, 100) || crypto.randomUUID());
+
 export const activeChannels = (channels: readonly CreatorChannel[]): CreatorChannel[] =>
   channels.filter(channel => !channel.archivedAt);
 
@@ -60,7 +66,7 @@ export function buildChannel(input: Input<CreatorChannel>, { channels }: Creator
   if (!/^#[\da-f]{6}$/i.test(emphasisColor)) throw new Error('강조색을 확인해주세요.');
   const now = Date.now();
   return {
-    id: old?.id ?? crypto.randomUUID(),
+    id: idOf(old, input),
     name,
     platform,
     style: clampText(input.style, 100),
@@ -93,7 +99,7 @@ export function buildPost(input: PostInput, { channels }: CreatorData, old?: Cre
   const checks = REVIEW_KEYS.map(key => [key, Boolean(given[key] ?? old?.checks[key])]);
   const now = Date.now();
   return {
-    id: old?.id ?? crypto.randomUUID(),
+    id: idOf(old, input),
     title,
     day: input.day,
     time,
@@ -137,7 +143,7 @@ export function buildMetric(input: Input<CreatorMetric>, { posts, metrics }: Cre
   if (elapsedHours === null) throw new Error('게시 후 경과 시간을 적어주세요.');
   const old = byId(metrics, input.id);
   const metric = {
-    id: old?.id ?? crypto.randomUUID(),
+    id: idOf(old, input),
     postId: post.id,
     lengthSeconds: figure('lengthSeconds'),
     elapsedHours,

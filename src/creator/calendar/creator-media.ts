@@ -1,6 +1,6 @@
 import type { VideoPage } from '../../bridge/exports-store';
 import type { BatchClip, BatchOutput, BatchSession } from '../../model/batch-job';
-import type { CreatorMediaRef } from '../../model/creator';
+import { type CreatorMediaRef, savedIdOf } from '../../model/creator';
 import { type SavedVideo, withoutStamp } from '../../model/export-media';
 import type { WorkflowOutput } from '../../model/workflow';
 import { parseJson } from '../../shared/settings';
@@ -30,6 +30,19 @@ export function creatorMediaKey(link: MediaLink | null | undefined): string {
   if (!link) return '';
   const { kind, id, batchId = '', revision } = link;
   return JSON.stringify([kind, String(id), kind === 'batch' ? batchId : '', Number(revision) || 0]);
+}
+
+/**
+ * Whether two links lead to the same short. Each time that one is handed to the calendar, it gets a copy of its own, made
+ * from the same project and alike to the byte.
+ */
+export function isSameShort(one: MediaLink | null, other: MediaLink): boolean {
+  if (!one) return false;
+  if (creatorMediaKey(one) === creatorMediaKey(other)) return true;
+  const savedId = savedIdOf(one);
+  if (savedId && String(savedId) === String(savedIdOf(other))) return true;
+  const isCopy = one.kind === 'workflow' && other.kind === 'workflow';
+  return isCopy && Boolean(one.size) && one.size === other.size && one.projectId === other.projectId;
 }
 
 /** A link as the value of a form's field; empty for none. */

@@ -6,11 +6,11 @@ import {
   readForms,
   SERIES,
   shownValues,
-  withChanges,
   withDay,
   withGiven,
-  withNews,
+  withLeft,
   without,
+  withoutEmpty,
   withProposal,
   withProposedPost,
 } from './forms-data';
@@ -46,8 +46,7 @@ test.each<[string, Forms, string[]]>([
   ],
   ['the same video again', video(video(give(video(NONE, 'a'), { notes: '메모' }), 'b'), 'a'), ['a', '03-10', '메모']],
 ])('a new post on the next visit after %s', (_, forms, values) => {
-  const kept = withChanges(NONE, NONE, forms);
-  expect(laterShown(readForms(JSON.parse(JSON.stringify(kept))))).toEqual(values);
+  expect(laterShown(readForms(JSON.parse(JSON.stringify(withoutEmpty(forms)))))).toEqual(values);
 });
 
 test('a proposal lives until something else is chosen, and longer once the creator has begun with it', () => {
@@ -57,32 +56,22 @@ test('a proposal lives until something else is chosen, and longer once the creat
   expect(Object.keys(video(withDay(begun, '03-30'), 'b'))).toEqual([SERIES, proposedPostKey('b')]);
 });
 
-test('of two windows each keeps its own post, and what both have begun goes on and ends in both', () => {
-  const [own, other] = [give(NONE, { title: 'a' }), give(NONE, { title: 'b' })];
-  // A tap on a day moves nothing of the other window, and saving a post ends none there.
-  expect(withChanges(other, NONE, withDay(NONE, '03-30'))).toEqual(other);
-  expect(withChanges(other, own, NONE)).toEqual(other);
-  expect(withChanges(own, own, NONE)).toEqual(NONE);
-  // Nor does a text that is taken back.
-  const emptied = give(own, { title: '' });
-  expect([own, other].map(kept => withChanges(kept, own, emptied))).toEqual([NONE, other]);
-  expect(withChanges(other, NONE, give(NONE, { title: '' }))).toEqual(other);
-
-  const further = give(own, { notes: '메모' });
-  expect(withNews(own, own, further)).toEqual(further);
-  expect(withNews(further, further, NONE)).toEqual(NONE);
-  expect(withNews(other, own, NONE)).toEqual(other);
-  expect(withNews(own, own, other)).toEqual(own);
-  const proposed = video(NONE, 'a');
-  expect(withNews(proposed, proposed, NONE)).toEqual(proposed);
-  const again = video(give(proposed, { notes: '메모' }), 'a');
-  const written = give(again, { notes: '더' });
-  expect(withNews(again, again, written)).toEqual(written);
-
-  // A proposal whose text was taken back is followed too, and one that merely moves to a day replaces no text.
-  const untouched = give(again, { notes: '' });
-  expect(withNews(untouched, untouched, written)).toEqual(written);
-  expect(withChanges(written, untouched, withDay(untouched, '03-30'))).toEqual(written);
+test('what a closed window has left joins the forms here, and takes the place of none', () => {
+  const own = withGiven(give(NONE, { title: '이 창' }), SERIES, { name: '이 창' }, {});
+  const left = withGiven(give(NONE, { title: '닫은 창' }), SERIES, { name: '닫은 창' }, {});
+  const { forms, waiting } = withLeft(own, left);
+  expect(Object.values(forms).map(({ given }) => given)).toEqual([
+    { title: '닫은 창' },
+    { title: '이 창' },
+    { name: '이 창' },
+  ]);
+  expect(laterShown(forms)[0]).toBe('이 창');
+  expect(waiting).toEqual({ [SERIES]: left[SERIES] });
+  // A crash between the two writes leaves a form in both places.
+  expect(withLeft(forms, left)).toEqual({ forms, waiting });
+  // Nothing was typed beside the video there.
+  expect(withLeft(video(NONE, 'a'), video(NONE, 'a')).forms).toHaveProperty([proposedPostKey('a')]);
+  expect(Object.keys(withLeft(video(NONE, 'a'), video(NONE, 'a')).forms)).toHaveLength(1);
 });
 
 test('what an earlier release has stored is dropped', () => {

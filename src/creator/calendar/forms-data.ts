@@ -3,7 +3,7 @@ import { isRecord } from '../../shared/text';
 // What the creator has begun in the forms and not saved yet. Markup is made from these records and never read for what
 // was meant, so that a form shows what saving it writes.
 
-/** The key of the forms in the key-value store. */
+/** How the keys begin under which each window keeps its forms in the key-value store. */
 export const FORMS_KEY = 'kovimbra-creator-typed-v1';
 
 /** The values of a form by the names of its fields, as texts. */
@@ -16,7 +16,7 @@ export interface FormRecord {
   given: Values;
   /** A proposal waits in its form also while the creator gives it nothing. */
   isProposal?: boolean;
-  /** Given with the first value. Two windows can begin with the same form, each with a record of its own. */
+  /** The record that a new form is saved as takes over its id: a form that comes back after a crash knows that it was. */
   id?: string;
 }
 
@@ -74,7 +74,11 @@ export function withGiven(forms: Forms, key: string, given: Values, defaults: Va
 
 /** Opens a form on a proposal, in place of all that it held. */
 export const withProposal = (forms: Forms, key: string, opened: Values): Forms =>
-  withForm(forms, key, { opened, given: {}, isProposal: true });
+  withForm(forms, key, { opened, given: {}, isProposal: true, id: crypto.randomUUID() });
+
+/** The forms without those that were saved. */
+export const withoutSaved = (forms: Forms, isSaved: (id: string | undefined) => boolean): Forms =>
+  Object.fromEntries(Object.entries(forms).filter(([, { id }]) => !isSaved(id)));
 
 /** Takes back what a form was given. What was proposed stays. */
 export function withoutGiven(forms: Forms, key: string): Forms {
@@ -91,6 +95,7 @@ export const withoutProposal = (forms: Forms, key: string): Forms =>
 
 export const NEW_POST = 'new-post';
 export const SERIES = 'series';
+export const SERIES_DRAFT = 'series-draft';
 
 export const newPostKey = (forms: Forms): string =>
   Object.keys(forms).findLast(key => key.startsWith(NEW_POST)) ?? NEW_POST;
@@ -99,15 +104,23 @@ export const newPostKey = (forms: Forms): string =>
 export const proposedPostKey = (subject: string): string => `${NEW_POST} ${subject}`;
 
 /**
- * Proposes a new post on a subject. One on the same subject that was begun goes on as it was, and every proposal that
- * wasn't makes room.
+ * Proposes a new post on a subject. One on the same subject that was begun goes on as it was, also where that was known by
+ * `earlier` another key, and every proposal that wasn't makes room.
  */
-export function withProposedPost(forms: Forms, subject: string, opened: Values): Forms {
+export function withProposedPost(
+  forms: Forms,
+  subject: string,
+  opened: Values,
+  earlier = proposedPostKey(subject),
+): Forms {
   const key = proposedPostKey(subject);
   const begun = Object.fromEntries(Object.entries(forms).filter(([, record]) => isBegun(record)));
-  const record = begun[key];
+  const record = begun[earlier];
   if (!record) return withProposal(begun, key, opened);
-  return withForm(begun, key, { ...record, opened: { ...record.opened, ...opened }, isProposal: true });
+  // A video that comes with the proposal was chosen last.
+  const given = opened.media ? without(record.given, 'media') : record.given;
+  const proposed = { ...record, opened: { ...record.opened, ...opened }, given, isProposal: true };
+  return withForm(without(begun, earlier), key, proposed);
 }
 
 /** Moves the new post to a day that was chosen, and a series that was begun. One that was merely proposed goes. */
@@ -122,36 +135,18 @@ export function withDay(forms: Forms, day: string): Forms {
   return withForm(moved, key, { ...post, opened: { ...post.opened, day }, given: without(post.given, 'day') });
 }
 
-// Each window has forms of its own, and the device keeps what was changed last.
-
 /**
- * The kept forms after a window has changed its own. One that it is done with, has emptied or has merely proposed stays
- * where another window went on with it.
+ * The forms of a window with those that a closed one has left. New posts wait for one another here. Any other form that
+ * both have begun is `waiting` there until this window is done with its own.
  */
-export function withChanges(kept: Forms, before: Forms, after: Forms): Forms {
-  const held = withoutEmpty(after);
-  const isElsewhere = (key: string) => !isSame(kept[key], before[key]);
-  const left = Object.entries(kept).filter(([key]) => held[key] || isElsewhere(key));
-  const changed = Object.entries(held).filter(
-    ([key, record]) => record !== before[key] && (isBegun(record) || !isBegun(kept[key]) || !isElsewhere(key)),
-  );
-  return changed.reduce<Forms>((forms, [key, record]) => withForm(forms, key, record), Object.fromEntries(left));
-}
-
-/**
- * The forms of a window after another one has changed the kept ones: a record that both have stays alike, and one that the
- * other window has begun by itself takes nothing away. The very same when that changes nothing.
- */
-export function withNews(forms: Forms, before: Forms, after: Forms): Forms {
-  const isNews = (key: string) =>
-    forms[key]?.id !== undefined &&
-    isSame(forms[key], before[key]) &&
-    !isSame(before[key], after[key]) &&
-    (!after[key] || after[key].id === forms[key]?.id);
-  if (!Object.keys(forms).some(isNews)) return forms;
-  const now = Object.entries(forms).flatMap(([key, record]) => {
-    const latest = isNews(key) ? after[key] : record;
-    return latest ? [[key, latest]] : [];
-  });
-  return Object.fromEntries(now);
+export function withLeft(forms: Forms, left: Forms): { forms: Forms; waiting: Forms } {
+  const taken: Record<string, FormRecord> = {};
+  const waiting: Record<string, FormRecord> = {};
+  const isHere = ({ id }: FormRecord) => id !== undefined && Object.values(forms).some(record => record.id === id);
+  for (const [key, record] of Object.entries(left).filter(([, record]) => !isHere(record))) {
+    if (!forms[key]) taken[key] = record;
+    else if (!key.startsWith(NEW_POST)) waiting[key] = record;
+    else if (isBegun(record)) taken[proposedPostKey(record.id ?? crypto.randomUUID())] = record;
+  }
+  return { forms: { ...taken, ...forms }, waiting };
 }

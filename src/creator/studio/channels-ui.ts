@@ -106,7 +106,7 @@ export const channelRows: SubjectRows = studio => {
           const data = store.read();
           const { headlineFont, captionFont, ...channel } = channelForm.shown(state, data);
           const textStyle = { ...byId(data.channels, state.editChannel)?.textStyle, headlineFont, captionFont };
-          store.saveChannel({ ...channel, id: state.editChannel, textStyle });
+          store.saveChannel({ ...channel, id: state.editChannel, newId: channelForm.newId(state), textStyle });
           closeForm();
           return showSaved('채널 디자인을 저장했어요.');
         },

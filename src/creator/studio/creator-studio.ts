@@ -6,14 +6,13 @@ import { html, type Markup, setMarkup } from '../../shared/html';
 import { listenTo } from '../../shared/listen';
 import { patchMarkup } from '../../shared/patch';
 import { onHook } from '../../shared/room';
-import { parseJson } from '../../shared/settings';
 import { messageOf } from '../../shared/text';
 import { isTextFieldElement } from '../../shared/text-field';
 import { forgetMarkup } from '../../shared/written-markup';
 import { activeChannels, byId } from '../calendar/creator-data';
 import { CREATOR_KEY, storedCreator } from '../calendar/creator-document';
 import { createCreatorStore } from '../calendar/creator-store';
-import { FORMS_KEY, readForms, withNews } from '../calendar/forms-data';
+import { withoutSaved } from '../calendar/forms-data';
 import { calendarRows, calendarView } from './calendar-ui';
 import { channelRows, channelsView } from './channels-ui';
 import { reveal } from './fields-ui';
@@ -26,6 +25,7 @@ import { reviewRows, reviewView } from './review-ui';
 import { proposeSeries, seriesRows } from './series-ui';
 import {
   type CreatorStudioContext,
+  changeForms,
   EXPORTS_PER_PAGE,
   initialState,
   type Studio,
@@ -71,6 +71,7 @@ const NOT_KEPT = '변경은 반영했지만 기기 저장 공간이 부족해 �
 /** Brings the studio to life in an element, and settles when its first load or the failure of that is shown. */
 export async function mountCreatorStudio(element: HTMLElement, context: CreatorStudioContext): Promise<void> {
   const studio = createStudio(element, context);
+  endSavedForms(studio);
   const { media, editPost, batchId } = context.seed ?? {};
   if (media) proposeVideo(studio.state, media);
   if (batchId) proposeSeries(studio.state, batchId);
@@ -92,17 +93,25 @@ export async function mountCreatorStudio(element: HTMLElement, context: CreatorS
   if (form) reveal(element, form);
 }
 
-/**
- * A post that was begun in both windows and saved in the other one would be there twice if it were saved here too. And a
- * channel that was archived there can no longer be saved here, so no form goes on showing it.
- */
-function followOtherWindow({ state, store, render }: Studio, { key, oldValue, newValue }: StorageEvent): void {
-  const { forms } = state;
-  if (key === CREATOR_KEY) dropPlannedVideos(state, store.read().posts.filter(isActivePost));
-  if (key === FORMS_KEY) {
-    state.forms = withNews(forms, readForms(parseJson(oldValue ?? '')), readForms(parseJson(newValue ?? '')));
+/** A crash may have taken from the key-value store that a form was saved. Saved again, its record would be there twice. */
+function endSavedForms({ state, store }: Studio): void {
+  try {
+    const { posts, channels, metrics } = store.read();
+    const saved = new Set<string | undefined>([...posts, ...channels, ...metrics].map(({ id }) => id));
+    changeForms(state, forms => withoutSaved(forms, id => saved.has(id)));
+  } catch {
+    // The page tells of a document that can't be read.
   }
-  if (key === CREATOR_KEY || state.forms !== forms) render();
+}
+
+/**
+ * A video that has its post by now needs none here. And a channel that was archived in the other window can no longer be
+ * saved here, so no form goes on showing it.
+ */
+function followOtherWindow({ state, store, render }: Studio, { key }: StorageEvent): void {
+  if (key !== CREATOR_KEY) return;
+  dropPlannedVideos(state, store.read().posts.filter(isActivePost));
+  render();
 }
 
 function createStudio(element: HTMLElement, context: CreatorStudioContext): Studio {

@@ -120,7 +120,8 @@ export const metricRows: SubjectRows = studio => {
       {
         form: 'creator-metric-form',
         run() {
-          store.saveMetric({ ...shownMetric(state, store.read()), id: state.editMetric });
+          const metric = shownMetric(state, store.read());
+          store.saveMetric({ ...metric, id: state.editMetric, newId: metricForm.newId(state) });
           closeForm();
           return showSaved('성과와 다음 실험을 기록했어요.');
         },

@@ -13,7 +13,14 @@ import { html } from '../../shared/html';
 import { standIns } from '../../shared/patch';
 import { onHook, whileDisabled } from '../../shared/room';
 import { byId } from '../calendar/creator-data';
-import { creatorMediaChoices, creatorMediaKey, linkOf, linkText, type MediaLink } from '../calendar/creator-media';
+import {
+  creatorMediaChoices,
+  creatorMediaKey,
+  isSameShort,
+  linkOf,
+  linkText,
+  type MediaLink,
+} from '../calendar/creator-media';
 import { NEW_POST, newPostKey, proposedPostKey, withoutProposal, withProposedPost } from '../calendar/forms-data';
 import { DEFAULT_TIME } from '../calendar/series-data';
 import {
@@ -86,10 +93,13 @@ function shownPost(state: StudioState, data: CreatorData) {
   return { ...post, media: linkOf(media), channelId: offeredId(channelsOf(state, data), channelId) };
 }
 
-/** Opens the next new post on a finished video. */
+/** Opens the next new post on a finished video. One that was handed over before goes on with what was typed beside it. */
 export function proposeVideo(state: StudioState, media: NonNullable<CreatorSeed['media']>): void {
   const opened = { title: titleOfVideoFile(media.name), media: linkText(media) };
-  changeForms(state, forms => withProposedPost(forms, creatorMediaKey(media), opened));
+  changeForms(state, forms => {
+    const isEarlier = (key: string) => key.startsWith(NEW_POST) && isSameShort(linkOf(forms[key]?.opened.media), media);
+    return withProposedPost(forms, creatorMediaKey(media), opened, Object.keys(forms).findLast(isEarlier));
+  });
 }
 
 /** Ends the proposals of videos that have their post by now, unless the creator has begun with them. */
@@ -190,7 +200,8 @@ export const postFormRows: SubjectRows = studio => {
 };
 
 function savePost({ element, state, store, showSaved }: Studio): Promise<void> {
-  const post = store.savePost({ ...shownPost(state, store.read()), id: state.editPost });
+  const shown = shownPost(state, store.read());
+  const post = store.savePost({ ...shown, id: state.editPost, newId: postForm.newId(state) });
   postForm.close(state);
   dropPlannedVideos(state, [post]);
   state.editPost = '';

@@ -1,12 +1,32 @@
 import type { CreatorData } from '../../model/creator';
 import { html, type Markup } from '../../shared/html';
 import { onHook } from '../../shared/room';
+import { parseJson } from '../../shared/settings';
 import { oneLine } from '../../shared/text';
-import { activeChannels, byId } from '../calendar/creator-data';
+import { activeChannels, byId, type PostInput } from '../calendar/creator-data';
 import { clipLink } from '../calendar/creator-media';
-import { SERIES, withoutGiven, withoutProposal, withProposal } from '../calendar/forms-data';
+import {
+  SERIES,
+  SERIES_DRAFT,
+  withGiven,
+  without,
+  withoutGiven,
+  withoutProposal,
+  withProposal,
+} from '../calendar/forms-data';
 import { MAX_EPISODES, MAX_INTERVAL_DAYS, type SeriesDraftEntry, seriesDraft } from '../calendar/series-data';
-import { channelChoiceMarkup, field, fieldGrid, note, offeredId, panel, reveal, selectField } from './fields-ui';
+import {
+  channelChoiceMarkup,
+  field,
+  fieldGrid,
+  note,
+  offeredId,
+  onCreatorAction,
+  panel,
+  reveal,
+  selectField,
+  smallButton,
+} from './fields-ui';
 import { dropPlannedVideos } from './post-form-ui';
 import { changeForms, goToDay, type StudioState, type SubjectRows, type View } from './state';
 import { onGiven, typedForm } from './typed-form';
@@ -42,12 +62,28 @@ function shownSeries(state: StudioState, data: CreatorData) {
 export const proposeSeries = (state: StudioState, batchId: string): void =>
   changeForms(state, forms => withProposal(forms, SERIES, { batchId }));
 
-/** The draft with the channels that its posts can still have. */
-const shownEpisodes = ({ episodes }: StudioState, { channels }: CreatorData): SeriesDraftEntry[] =>
-  episodes.map(entry => ({ ...entry, channelId: offeredId(activeChannels(channels), entry.channelId) }));
+/** The draft that waits for its confirmation, as the creator has corrected it. */
+function episodesOf({ forms }: StudioState): SeriesDraftEntry[] {
+  const episodes = parseJson(forms[SERIES_DRAFT]?.given.episodes ?? '');
+  return Array.isArray(episodes) ? episodes : [];
+}
+
+const keepEpisodes = (state: StudioState, episodes: SeriesDraftEntry[]): void =>
+  changeForms(state, forms => withGiven(forms, SERIES_DRAFT, { episodes: JSON.stringify(episodes) }, {}));
+
+const dropEpisodes = (state: StudioState): void => changeForms(state, forms => without(forms, SERIES_DRAFT));
+
+/** The posts of the draft, with the channels that they can still have. The first takes over the id of the draft. */
+const draftedPosts = (state: StudioState, { channels }: CreatorData): PostInput[] =>
+  episodesOf(state).map((entry, index) => ({
+    ...entry,
+    channelId: offeredId(activeChannels(channels), entry.channelId),
+    newId: index ? undefined : state.forms[SERIES_DRAFT]?.id,
+  }));
 
 export const seriesBox: View = (state, data) => {
   const series = shownSeries(state, data);
+  const episodes = episodesOf(state);
   const jobs = jobsOf(state).map(({ id, name, clips }) => ({ id, name: `${name} · ${clips.length}편` }));
   return panel(
     '시리즈 일정 초안',
@@ -70,7 +106,7 @@ export const seriesBox: View = (state, data) => {
         ${selectField('batchId', '기획할 결과 묶음', [{ id: '', name: '제목을 직접 정하는 시리즈' }, ...jobs], series.batchId)}
         <button type="submit" class="button">일정 초안 만들기</button>
       </form>
-      ${state.episodes.length > 0 && confirmForm(state.episodes)}
+      ${episodes.length > 0 && confirmForm(episodes)}
       ${note('주제와 간격을 이용한 일정 초안입니다. 업로드 최적 시각이나 AI 분석 결과로 표시하지 않으며, 등록 후 언제든 수정할 수 있어요.')}`,
     html`id="creator-series-box"`,
   );
@@ -89,6 +125,7 @@ function confirmForm(entries: SeriesDraftEntry[]): Markup {
   return html`
     <form id="creator-series-confirm" class="stack">
       ${episodes}<button type="submit" class="button next">${entries.length}편 일정 등록</button>
+      ${smallButton('초안 지우기', html`data-creator-action="drop-series"`)}
     </form>`;
 }
 
@@ -112,7 +149,7 @@ export const seriesRows: SubjectRows = studio => {
       {
         form: 'creator-series-form',
         run() {
-          state.episodes = draftSeries(state, store.read());
+          keepEpisodes(state, draftSeries(state, store.read()));
           changeForms(state, forms => withoutGiven(forms, SERIES));
           render();
           reveal(element, '#creator-series-confirm', 'nearest');
@@ -121,10 +158,10 @@ export const seriesRows: SubjectRows = studio => {
       {
         form: 'creator-series-confirm',
         run() {
-          const posts = store.saveSeries(shownEpisodes(state, store.read()));
+          const posts = store.saveSeries(draftedPosts(state, store.read()));
+          dropEpisodes(state);
           dropPlannedVideos(state, posts);
           if (posts[0]) goToDay(state, posts[0].day);
-          state.episodes = [];
           changeForms(state, forms => withoutProposal(forms, SERIES));
           const saved = showSaved('시리즈 일정을 등록했어요.');
           reveal(element, '#creator-day-box', 'start');
@@ -135,11 +172,12 @@ export const seriesRows: SubjectRows = studio => {
     inputs: [
       onGiven('creator-series-form', given => seriesForm.give(studio, given)),
       onGiven('creator-series-confirm', given => {
-        state.episodes = state.episodes.map((entry, index) => ({
+        const episodes = episodesOf(state).map((entry, index) => ({
           ...entry,
           title: given[`title-${index}`] ?? entry.title,
           day: given[`day-${index}`] ?? entry.day,
         }));
+        keepEpisodes(state, episodes);
       }),
     ],
     clicks: [
@@ -147,6 +185,10 @@ export const seriesRows: SubjectRows = studio => {
         proposeSeries(state, batchId);
         render('calendar');
         reveal(element, '#creator-series-form');
+      }),
+      onCreatorAction('drop-series', () => {
+        dropEpisodes(state);
+        render();
       }),
     ],
   };

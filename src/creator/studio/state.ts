@@ -5,12 +5,11 @@ import type { SavedVideo } from '../../model/export-media';
 import type { CreatorTab } from '../../model/navigation';
 import type { Markup } from '../../shared/html';
 import type { Rows } from '../../shared/room';
-import { readSetting, removeSetting, writeSetting } from '../../shared/settings';
 import type { MediaLink, MediaLoaders } from '../calendar/creator-media';
 import type { CreatorStore } from '../calendar/creator-store';
 import { localDay, monthOfDay } from '../calendar/days';
-import { FORMS_KEY, type Forms, isSame, readForms, withChanges, withoutEmpty } from '../calendar/forms-data';
-import type { SeriesDraftEntry } from '../calendar/series-data';
+import { type Forms, isSame, withoutEmpty } from '../calendar/forms-data';
+import { keepForms, windowForms } from '../calendar/window-forms';
 
 /** All that the studio asks of the app. What fails does so with a sentence. */
 export interface CreatorStudioContext
@@ -50,8 +49,6 @@ export interface StudioState {
   exports: SavedVideo[];
   moreExports: boolean;
   nextOffset: number;
-  /** The draft of a series that waits for its confirmation, as the creator has corrected it. It ends with the visit. */
-  episodes: SeriesDraftEntry[];
   /** What the forms hold that isn't saved. Change it with `changeForms`. */
   forms: Forms;
   /** The last failure of playback, by the id of its post. */
@@ -98,8 +95,7 @@ export function initialState(seed: CreatorSeed | undefined): StudioState {
     exports: [],
     moreExports: false,
     nextOffset: 0,
-    episodes: [],
-    forms: readForms(readSetting(FORMS_KEY)),
+    forms: windowForms(),
     mediaIssues: new Map(),
     pendingMarks: new Map(),
   };
@@ -116,10 +112,5 @@ export function goToDay(state: StudioState, day: string): void {
 export function changeForms(state: StudioState, change: (forms: Forms) => Forms): void {
   const before = state.forms;
   state.forms = change(before);
-  const stored = readForms(readSetting(FORMS_KEY));
-  const kept = withChanges(stored, before, state.forms);
-  // A form that another window has just ended may still be read here, and writing it again would bring it back.
-  if (isSame(kept, stored)) return;
-  if (Object.keys(kept).length) writeSetting(FORMS_KEY, kept);
-  else removeSetting(FORMS_KEY);
+  if (!isSame(state.forms, before)) keepForms(state.forms);
 }

@@ -4,7 +4,7 @@ import type { BatchSession } from '../../model/batch-job';
 import type { CreatorTab } from '../../model/navigation';
 import { CREATOR_KEY, storedCreator } from '../calendar/creator-document';
 import { createCreatorStore } from '../calendar/creator-store';
-import { FORMS_KEY } from '../calendar/forms-data';
+import { keepForms, windowForms } from '../calendar/window-forms';
 import { CHANNEL, DAY, testBatch, testClip, testStudio } from '../testing';
 import type { CreatorStudioContext } from './state';
 
@@ -139,7 +139,7 @@ test.each([
     expect.arrayContaining(Object.entries(row.given)),
   );
   if ('day' in row) expect(saved).toMatchObject({ day: row.day, media: { kind: 'export', id: '20' } });
-  expect(localStorage.getItem(FORMS_KEY)).toBeNull();
+  expect(windowForms()).toEqual({});
 });
 
 test('a video that another window has planned is no longer proposed here, unless its post is half written', async () => {
@@ -163,11 +163,51 @@ test('a channel that another window has archived is no longer shown as chosen', 
   expect(part(`#${FORM} [name="channelId"]:checked`).value).toBe('');
 });
 
-test('a window writes no forms when another one has saved, which may have ended one that is still read here', async () => {
+test('a window writes no forms when another one has saved', async () => {
   (await testStudio()).type(`#${FORM} [name="title"]`, '쓰던 제목');
   const setItem = vi.spyOn(Storage.prototype, 'setItem');
   window.dispatchEvent(new StorageEvent('storage', { key: CREATOR_KEY }));
   expect(setItem).not.toHaveBeenCalled();
+});
+
+test.each([
+  { tab: 'calendar', form: FORM, fields: { title: '쓰던 제목' }, list: 'posts' },
+  { tab: 'calendar', form: FORM, fields: {}, list: 'posts', media: VIDEO },
+  { tab: 'calendar', form: 'creator-series-confirm', fields: { 'title-1': '둘째' }, list: 'posts' },
+  { tab: 'metrics', form: 'creator-metric-form', fields: { comment: '메모' }, list: 'metrics' },
+  { tab: 'channels', form: 'creator-channel-form', fields: { name: '새 채널' }, list: 'channels' },
+] as const)(
+  'a crash that takes back how $form ended brings no saved record into it',
+  async ({ tab, form, fields, list, ...seed }) => {
+    const { id: postId } = store.savePost(POST);
+    const { submit, type } = await testStudio({ seed: { tab, day: DAY, ...seed } });
+    if (form === 'creator-series-confirm') submit('creator-series-form', { name: '저녁', count: '2' });
+    for (const [name, value] of Object.entries(fields)) type(`#${form} [name="${name}"]`, value);
+    if (list === 'metrics') type('[name="postId"]', postId);
+    const lost = windowForms();
+    submit(form);
+    const saved = store.read()[list].length;
+    keepForms(lost);
+    await testStudio({ seed: { tab, day: DAY } });
+    expect(windowForms()).toEqual({});
+    expect(store.read()[list]).toHaveLength(saved);
+  },
+);
+
+test('a short that is handed over once more is the same proposal, with what was typed beside it', async () => {
+  const handOver = (id: string, size: number) =>
+    testStudio({ seed: { day: DAY, media: { ...VIDEO, id, projectId: 'p', size } } });
+  const { type } = await handOver('first', 7);
+  type('[name="media"]', '');
+  type('[name="title"]', '쓰던 제목');
+  type('[name="notes"]', '메모');
+  const { part, submit } = await handOver('second', 7);
+  expect(part('[name="notes"]').value).toBe('메모');
+  submit(FORM);
+  expect(store.read().posts).toMatchObject([{ title: '쓰던 제목', notes: '메모', media: { id: 'second' } }]);
+  expect(part('[name="title"]').value).toBe('');
+  (await handOver('third', 7)).type('[name="title"]', '쓰던 제목');
+  expect((await handOver('another', 8)).part('[name="title"]').value).toBe('완성본');
 });
 
 test('a syllable that is being composed outlives a repaint', async () => {
@@ -329,7 +369,7 @@ test('each series begins with the values of its own job, and a proposed one goes
     testBatch([testClip('a', { headline: '첫 줄\n둘째 줄' })]),
     testBatch([testClip('b', { headline: '찌개\n한 숟갈' }), testClip('c')], { id: 'later', name: '찌개' }),
   ];
-  const { part, press, submit } = await testStudio({ listBatches: async () => batches });
+  const { part, press, submit, type } = await testStudio({ listBatches: async () => batches });
   const shown = () => ['name', 'count', 'batchId'].map(name => part(`#creator-series-form [name="${name}"]`).value);
   submit('creator-series-form', { name: '파스타', count: '1', batchId: 'job' });
   press('[data-creator-tab="review"]');
@@ -341,7 +381,11 @@ test('each series begins with the values of its own job, and a proposed one goes
   expect(shown()).toEqual(['', '3', '']);
   submit('creator-series-confirm');
   expect(store.read().posts).toMatchObject([{ media: { id: 'b' } }, { media: { id: 'c' } }]);
-  submit('creator-series-form', { name: '그만둔 시리즈' });
+  submit('creator-series-form', { name: '그만둘 시리즈' });
+  type('[name="title-1"]', '고친 제목');
+  const later = await testStudio();
+  expect(later.part('[name="title-1"]').value).toBe('고친 제목');
+  later.press('[data-creator-action="drop-series"]');
   expect((await testStudio()).element.querySelector('#creator-series-confirm')).toBeNull();
 });
 

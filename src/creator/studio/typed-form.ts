@@ -16,6 +16,8 @@ interface FormSource<Fields extends Values> {
 export interface TypedForm<Fields extends Values> {
   /** What the form shows, and saving it writes. */
   shown(state: StudioState, data: CreatorData): Fields;
+  /** The id that a new record takes when it is saved. */
+  newId(state: StudioState): string | undefined;
   give(studio: Pick<Studio, 'state' | 'store'>, given: Values): void;
   /** Forgets what was given, once it is saved or dismissed. */
   close(state: StudioState): void;
@@ -24,6 +26,7 @@ export interface TypedForm<Fields extends Values> {
 export function typedForm<Fields extends Values>({ key, defaults, day }: FormSource<Fields>): TypedForm<Fields> {
   return {
     shown: (state, data) => shownValues(state.forms[key(state)], defaults(state, data)),
+    newId: state => state.forms[key(state)]?.id,
     give({ state, store }, given) {
       const [form, unasked, begun] = [key(state), defaults(state, store.read()), day?.(state)];
       changeForms(state, forms => withGiven(forms, form, given, unasked, begun));

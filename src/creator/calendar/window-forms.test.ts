@@ -1,0 +1,26 @@
+import { expect, test } from 'vitest';
+import { settingKeys, writeSetting } from '../../shared/settings';
+import { claimClosed } from '../../shared/this-window';
+import { FORMS_KEY } from './forms-data';
+import { keepForms, takeForms, windowForms } from './window-forms';
+
+const form = (title: string) => ({ opened: {}, given: { title }, id: title });
+const titles = () => Object.values(windowForms()).map(({ given }) => given.title);
+
+test('a window takes what closed windows and the earlier release have left, and nothing of an open one', async () => {
+  writeSetting(FORMS_KEY, { 'new-post': form('earlier release') });
+  writeSetting(`${FORMS_KEY}:closed`, { 'new-post': form('closed') });
+  writeSetting(`${FORMS_KEY}:open`, { 'new-post': form('open') });
+  const close = await claimClosed('open');
+  await takeForms();
+  expect(titles().sort()).toEqual(['closed', 'earlier release']);
+
+  keepForms({ ...windowForms(), 'new-post own': form('own') });
+  await Promise.all([takeForms(), takeForms()]);
+  expect(titles().at(-1)).toBe('own');
+  expect(settingKeys(FORMS_KEY)).toHaveLength(2);
+  close();
+  await takeForms();
+  expect(titles().sort()).toEqual(['closed', 'earlier release', 'open', 'own']);
+  expect(settingKeys(FORMS_KEY)).toHaveLength(1);
+});
