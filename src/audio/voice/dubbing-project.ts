@@ -10,7 +10,8 @@ import { heardWords, type SubtitleCue } from '../../model/transcript';
 import type { DisplayProjection, TranslatedCue, TranslationTarget } from '../../model/translation';
 import { CodedError } from '../../shared/coded-error';
 import { replaceEmoji } from '../../shared/emoji';
-import { oneLine } from '../../shared/text';
+import { parseJson } from '../../shared/settings';
+import { isRecord, oneLine } from '../../shared/text';
 import { segmentsInside } from '../../timeline/kept-time';
 import { isOriginalMutedByBgm } from '../music/bgm-data';
 import { defaultTtsVoice, dubbingKey, isAtMost, TTS_PROFILE, validateDubbingInput } from './dubbing-data';
@@ -38,6 +39,13 @@ export function clipCuts({ start, end, cuts }: ClipRange): KeptSegment[] {
   const range = { start, end };
   const kept = segmentsInside(cuts, range).sort((a, b) => a.start - b.start);
   return kept.length ? kept : segmentsInside([range], range);
+}
+
+/** Whether the voice that was applied was spoken for just this range. What is read in it may have changed since. */
+export function hasVoiceOfRange({ dubbing, ...range }: ClipRange & Pick<Project, 'dubbing'>): boolean {
+  const voice = parseJson(dubbing?.key ?? '');
+  const times = (cuts: readonly Partial<KeptSegment>[]) => JSON.stringify(cuts.map(({ start, end }) => [start, end]));
+  return isRecord(voice) && Array.isArray(voice.cuts) && times(voice.cuts) === times(clipCuts(range));
 }
 
 /** A text to be read. */

@@ -1,4 +1,6 @@
 import { expect, test, vi } from 'vitest';
+import { dubbingKey } from '../../audio/voice/dubbing-data';
+import { dubbingInput } from '../../audio/voice/dubbing-project';
 import { captionAtTime } from '../../language/captions';
 import type { EditingFields, KeptSegment, ManualSelection } from '../../model/ranges';
 import type { Recommendation } from '../../model/recommendation';
@@ -134,6 +136,16 @@ test('each of the joined ranges goes on showing what it showed alone', async () 
   expect(await shown(bare, captioned, lines)).toEqual(['10초', caption, caption, '']);
   const other = range(10, 20, { subtitleCues, autoSubtitles: false, caption });
   expect(await shown(other, captioned)).toEqual([caption, caption, caption, caption]);
+});
+
+test('a voice goes with the range that it speaks, and the other shorts are made without it', async () => {
+  const project = { aiLanguage: 'ko', start: 10, end: 20, subtitleCues: [line(10, 12)], autoSubtitles: true };
+  const dubbing = { mode: 'translated', key: dubbingKey(dubbingInput({ ...testEditor().p, ...project })) } as const;
+  const waveRecommendations = [card(10, 20, { cues: [line(10, 12)] }), card(30, 40)] as Recommendation[];
+  const { editor, clips } = leaving({ waveRecommendations }, {}, { ...project, dubbing });
+  await editor.runRecommendedGeneration([0, 1]);
+  expect(clips()?.map(clip => clip.dubbing)).toEqual([dubbing, { ...dubbing, mode: 'original' }]);
+  expect(editor.toast).toHaveBeenCalledWith(expect.stringContaining('다른 구간은 더빙 없이'));
 });
 
 test('a text that is being written keeps the editor open', async () => {

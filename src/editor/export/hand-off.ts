@@ -1,3 +1,4 @@
+import { hasVoiceOfRange } from '../../audio/voice/dubbing-project';
 import { buildCombinedReinterpretationNote } from '../../copy/commentary';
 import { shownText } from '../../language/display-texts';
 import type { EditingFields, KeptSegment, ManualSelection } from '../../model/ranges';
@@ -55,10 +56,21 @@ async function makeShorts(editor: EditorState, clipsOf: () => EditingFields[]): 
     const refusal = editor.syncActiveSelection();
     if (refusal) throw new Error(refusal);
     const clips = clipsOf();
-    if (clips.length) await handOver(editor, clips);
+    const voiced = clips.map(withOwnVoice);
+    if (voiced.some((clip, index) => clip !== clips[index])) {
+      editor.toast('더빙 음성은 그 음성을 만든 구간에만 들어가요. 다른 구간은 더빙 없이 만들어요.');
+    }
+    if (clips.length) await handOver(editor, voiced);
   } catch (error) {
     editor.toast(messageOf(error, '쇼츠로 넘기지 못했어요. 다시 시도해주세요.'));
   }
+}
+
+/** The clip without a voice that speaks another part of the source: its own would have to be made first. */
+function withOwnVoice(clip: EditingFields): EditingFields {
+  const { dubbing } = clip;
+  if (dubbing?.mode !== 'translated' || hasVoiceOfRange(clip)) return clip;
+  return { ...clip, dubbing: { ...dubbing, mode: 'original' } };
 }
 
 // Clips
