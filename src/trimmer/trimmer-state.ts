@@ -4,7 +4,7 @@ import type { SubtitleCue } from '../model/transcript';
 import type { SegmentLevelStyle } from '../render/frame/segment-levels';
 import { keptSeconds, keptSpan, segmentsInside, totalSeconds } from '../timeline/kept-time';
 import { joinRanges, type ShortRange } from '../timeline/short-length';
-import { holdsSpan, isSameSpan, overlapSeconds } from '../timeline/times';
+import { fitsOneShort, holdsSpan, isSameSpan, overlapSeconds } from '../timeline/times';
 import type { AudioTrimmerOptions, PlaybackScope, PreviewState } from './trimmer-options';
 
 /** Cards that can be ticked at once. */
@@ -128,10 +128,17 @@ export const selectionClip = (t: Trimmer, index: number): ClipRange | undefined 
 
 const selectionClips = (t: Trimmer) => t.selections.map((selection, index) => selectionClip(t, index) ?? selection);
 
-export const selectionsSeconds = (t: Trimmer): number => totalSeconds(selectionClips(t));
+/** Seconds that the collected ranges play, each by itself. */
+export const separateSeconds = (t: Trimmer): number => totalSeconds(selectionClips(t));
 
 /** Seconds that one short of all collected ranges lasts. */
 export const joinedSeconds = (t: Trimmer): number => secondsOf(t, joinRanges(selectionClips(t)));
+
+/** Seconds of what the collected ranges become: one short where they fit into it, else several. */
+export function selectionsSeconds(t: Trimmer): number {
+  const joined = joinedSeconds(t);
+  return fitsOneShort(joined) ? joined : separateSeconds(t);
+}
 
 const isClipOf = (card: Recommendation, clip: TimeSpan) => isSameSpan(card, clip) || isSameSpan(keptSpan(card), clip);
 

@@ -18,6 +18,7 @@ import {
   selectedIndexes,
   selectionClip,
   selectionsSeconds,
+  separateSeconds,
   type Trimmer,
 } from './trimmer-state';
 import { percentAt, visibleTimeBounds } from './trimmer-track';
@@ -216,7 +217,7 @@ export function toolsView(t: Trimmer): Markup {
   const { emptySelection, transcriptMode, onGenerateSelections } = t.options;
   const count = t.selections.length;
   const active = t.selections[t.activeSelection] ? `${t.activeSelection + 1}번 구간` : '';
-  const total = oneDecimal(selectionsSeconds(t));
+  const total = oneDecimal(separateSeconds(t));
   const tool = (action: string, label: string, isShown = true, isDisabled = false) =>
     html`<button type="button" class="trim-button" data-trim="${action}" ${!isShown && 'hidden'} ${isDisabled && 'disabled'}>${label}</button>`;
   return html`<div class="trim-play" ${emptySelection && 'hidden'}>
@@ -234,7 +235,7 @@ export function toolsView(t: Trimmer): Markup {
       ${tool('stop-preview', '■ 미리 재생 중지', Boolean(t.preview?.active))}
     </div>
     <p class="trim-note" role="status" aria-live="polite">${t.preview?.message}</p>
-    ${count > 0 && selectionsView(t, total)}
+    ${count > 0 && selectionsView(t)}
     ${
       count > 0 &&
       onGenerateSelections &&
@@ -257,7 +258,7 @@ export function toolsView(t: Trimmer): Markup {
     }</p>`;
 }
 
-function selectionsView(t: Trimmer, total: string): Markup {
+function selectionsView(t: Trimmer): Markup {
   const count = t.selections.length;
   const fits = fitsOneShort(joinedSeconds(t))
     ? `1개 합본 가능 (최대 ${LONGEST_SECONDS}초)`
@@ -272,7 +273,7 @@ function selectionsView(t: Trimmer, total: string): Markup {
       <button type="button" data-trim-remove="${index}" aria-label="${index + 1}번 구간 삭제">삭제</button>
     </span>`;
   };
-  return html`<p class="trim-summary" data-part="summary"><b>📌 담은 구간 ${count}개 · 총 ${total}초</b>
+  return html`<p class="trim-summary" data-part="summary"><b>📌 담은 구간 ${count}개 · 총 ${oneDecimal(selectionsSeconds(t))}초</b>
       <span>${count > 1 ? fits : '구간을 더 추가해 합치거나 바로 제작하세요'}</span></p>
     <div class="trim-chips" data-part="chips" role="group" aria-label="담은 구간 바로 선택">${t.selections.map((_, index) => chip(index))}</div>`;
 }
