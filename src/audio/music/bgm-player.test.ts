@@ -2,7 +2,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import type { BgmSettings, BgmTrackId } from '../../model/sound';
 import type { BgmController } from '../../render/recording/recording-sound';
 import { createBgmController, createBgmPreviewPlayer } from './bgm-player';
-import { deleteCustomBgm, listCustomBgm, saveCustomBgm } from './bgm-store';
+import { decodeMusic, deleteCustomBgm, listCustomBgm, saveCustomBgm } from './bgm-store';
 import { synthesizePresetBuffer } from './bgm-synth';
 
 const track = (preset: BgmTrackId, volume = 0.5): BgmSettings => ({ preset, mode: 'replace', volume });
@@ -123,4 +123,35 @@ test('an imported track plays until it is deleted, and what is no music gets its
   expect(await listCustomBgm()).toEqual([]);
   await expect(saveCustomBgm(new Blob([]))).rejects.toThrow('음악 파일을 선택해주세요.');
   await expect(saveCustomBgm(new Blob([new Uint8Array(50 * 1024 ** 2 + 1)]))).rejects.toThrow('50MB 이하');
+});
+
+test('of a long track only the part is decoded that a short can play', async () => {
+  const rate = 8000;
+  const secondsOf = async (seconds: number) => {
+    const header = new DataView(new ArrayBuffer(44));
+    const words = { 0: 'RIFF', 8: 'WAVE', 12: 'fmt ', 36: 'data' };
+    for (const [at, word] of Object.entries(words)) {
+      for (const [index, letter] of [...word].entries()) header.setUint8(Number(at) + index, letter.charCodeAt(0));
+    }
+    const bytes = 2 * rate * seconds;
+    for (const [at, value] of [
+      [4, 36 + bytes],
+      [16, 16],
+      [24, rate],
+      [28, 2 * rate],
+      [40, bytes],
+    ] as const) {
+      header.setUint32(at, value, true);
+    }
+    for (const [at, value] of [
+      [20, 1],
+      [22, 1],
+      [32, 2],
+      [34, 16],
+    ] as const)
+      header.setUint16(at, value, true);
+    const music = new Blob([header, new Uint8Array(bytes)], { type: 'audio/wav' });
+    return (await decodeMusic(new OfflineAudioContext(1, 1, rate), music)).duration;
+  };
+  expect([await secondsOf(280), await secondsOf(900)]).toEqual([280, expect.closeTo(300, 0)]);
 });

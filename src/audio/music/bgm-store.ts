@@ -19,12 +19,30 @@ const MAX_BGM_BYTES = 50 * 1024 ** 2;
 
 export const UNREADABLE_MUSIC = '이 음악 파일 형식을 읽지 못했어요. MP3·M4A·WAV 파일을 선택해주세요.';
 
-/** Decodes a file of music. Fails with a sentence when it holds no sound that this device can read. */
+/** Seconds of a track that are decoded. An hour of music takes gigabytes, and no short plays more than its first minutes. */
+const PLAYED_SECONDS = 300;
+/** A file of fewer bytes is decoded whole: it can't fill the memory. */
+const SMALL_BYTES = 1024 ** 2;
+
+/**
+ * Decodes a file of music, as far as shorts play it. Fails with a sentence when it holds no sound that this device can
+ * read.
+ */
 export async function decodeMusic(graph: BaseAudioContext, file: Blob): Promise<AudioBuffer> {
   try {
-    return await graph.decodeAudioData(await file.arrayBuffer());
+    const played = file.size < SMALL_BYTES ? file : await beginningOf(file);
+    return await graph.decodeAudioData(await played.arrayBuffer());
   } catch {
     throw new Error(UNREADABLE_MUSIC);
+  }
+}
+
+async function beginningOf(file: Blob): Promise<Blob> {
+  try {
+    return await (await import('./long-music')).beginningOf(file, PLAYED_SECONDS);
+  } catch {
+    // The device may still know a file that can't be cut.
+    return file;
   }
 }
 
