@@ -76,7 +76,7 @@ export function typeLine(t: Trimmer, place: Place, text: string): void {
   const line = place.card.cues[place.line];
   if (!line) return;
   replaceLine(place.card, line, [{ ...withTypedText(line, text), standIn: undefined }]);
-  reportLines(t, place);
+  reportLines(t, place, { activate: true, isCorrection: true });
 }
 
 export function splitLine(t: Trimmer, place: Place, text: string, caret?: number): void {

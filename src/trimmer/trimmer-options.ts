@@ -32,6 +32,8 @@ type GenerateOptions =
 export interface RecCueUpdate extends Pick<Recommendation, '_origCues' | 'cuts' | '_cutsCleared'> {
   /** The lines were changed; false when only the time of one was pressed. */
   _cuesEdited: boolean;
+  /** The creator has typed in a line: what was written by rule from its old text no longer holds. */
+  isCorrection?: true;
   /** The card is to become the range of the short. */
   activate?: boolean;
   /** Where the card began before the first line was added at an edge; `recStart` is where it begins now. */

@@ -1,9 +1,11 @@
 import { buildReinterpretationNote } from '../../copy/commentary';
+import { plannedHints } from '../../copy/planned-hints';
 import { typedCaption } from '../../language/display-texts';
 import type { BatchClip, BatchSession } from '../../model/batch-job';
 import type { TimeSpan } from '../../model/ranges';
 import type { TranscriptSegment } from '../../model/transcript';
 import { validateClip } from '../../timeline/clip-range';
+import { keptSegments, linesHeard } from '../../timeline/kept-time';
 import { changeClip } from '../core/current-job';
 import { jobOf, type PanelState } from '../core/state';
 import { updateClipRange } from '../job/batch-plan';
@@ -49,8 +51,12 @@ function moved(
 ): BatchClip {
   const changed = updateClipRange(clip, range, duration, transcript);
   if (changed.reinterpretationEdited) return changed;
-  const { subtitleCues: cues, transcript: spoken, headline, note } = changed;
-  return { ...changed, reinterpretationNote: buildReinterpretationNote({ cues, transcript: spoken, headline, note }) };
+  const { subtitleCues = [], headline } = changed;
+  const cues = linesHeard(subtitleCues, keptSegments(changed));
+  return {
+    ...changed,
+    reinterpretationNote: buildReinterpretationNote({ ...plannedHints(changed), cues, headline }),
+  };
 }
 
 /** Takes the title, the commentary or the switch of one segment of a joined clip. `target` reads "1:headline". */

@@ -7,6 +7,7 @@ import { changed } from '../core/changed';
 import type { EditorState } from '../core/state';
 import { trimStep } from '../core/trim-step';
 import { cardClip, takeCommentary, takeHeadline } from './card-clip';
+import { correctLines } from './card-copy';
 import { clipCard } from './card-list';
 import { setCardLines, setSubtitles, showsLines } from './clip-edits';
 import { recTranscriptCues } from './cue-data';
@@ -97,8 +98,10 @@ export function setCorrectedLines(
   { autoSubtitles = showsLines(editor.p) } = {},
 ): void {
   trimStep(editor, () => {
-    Object.assign(editor.p, { subtitleCues, autoSubtitles, _subtitlesUserEdited: true });
-    editor.keepCuesInCard();
-    changed(editor, 'lines');
+    correctLines(editor, () => {
+      Object.assign(editor.p, { subtitleCues, autoSubtitles, _subtitlesUserEdited: true });
+      editor.keepCuesInCard();
+    });
+    changed(editor, 'lines', 'copy');
   });
 }

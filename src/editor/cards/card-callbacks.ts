@@ -12,7 +12,7 @@ import type { EditorState } from '../core/state';
 import { trimStep } from '../core/trim-step';
 import { isCollectedCard, leaveCollectedRange } from './apply-card';
 import { cardClip, hasOwnHeadline, takeCommentary, takeHeadline } from './card-clip';
-import { ensureWaveRecCopy } from './card-copy';
+import { correctLines, ensureWaveRecCopy } from './card-copy';
 import {
   chooseCard,
   clipCard,
@@ -224,9 +224,10 @@ function takeLines(editor: EditorState, index: number, cues: RecommendationCue[]
   const card = editor.waveRecommendations[index];
   if (!card) return;
   const isClip = isSameSpan(card, p) || isSameSpan(cardClip(card), p);
-  const { activate, recStart = card.start, recEnd = card.end, _baseStart, _baseEnd, ...marks } = update;
+  const { activate, isCorrection, recStart = card.start, recEnd = card.end, _baseStart, _baseEnd, ...marks } = update;
+  if (isCorrection) correctLines(editor, () => setCardLines(card, cues));
+  else if (update._cuesEdited) setCardLines(card, cues);
   // Going to a line makes none of them the creator's, and says nothing new.
-  if (update._cuesEdited) setCardLines(card, cues);
   else card.cues = structuredClone(cues);
   Object.assign(card, structuredClone(marks), { start: recStart, end: recEnd, duration: tenth(recEnd - recStart) });
   card._baseStart ??= _baseStart;

@@ -1,4 +1,6 @@
 import { buildCombinedReinterpretationNote, buildReinterpretationNote } from '../../copy/commentary';
+import { openingHeadline } from '../../copy/headline';
+import { plannedHints } from '../../copy/planned-hints';
 import type { CopyItem, CopyOptions, Recommendation } from '../../model/recommendation';
 import type { SegmentCopyEntry } from '../../model/segment-copy';
 import { captionPreset } from '../../model/templates';
@@ -63,6 +65,54 @@ export function ensureWaveRecCopy(editor: EditorState, card: Recommendation, ind
   fillCardTexts(card, options, () => linesOfCard(editor, card));
 }
 
+/** How the headlines are written by rule: a search takes what a card opens with, all else its best sentence. */
+const headlineRules = [
+  (editor: EditorState, card: Recommendation) => openingHeadline(linesOfCard(editor, card).map(({ text }) => text)),
+  (editor: EditorState, card: Recommendation) => {
+    const unwritten = { ...card, headline: '', headlineEdited: false };
+    ensureWaveRecCopy(editor, unwritten);
+    return unwritten.headline;
+  },
+] as const;
+
+/**
+ * The rule by which the headline of a card was written from what is said; nothing for one that the creator has typed or
+ * chosen.
+ */
+function headlineRule(editor: EditorState, card: Recommendation) {
+  const isHeard = card._cuesEdited || linesOfCard(editor, card).length > 0;
+  if (card.headlineEdited || !card.headline.trim() || !isHeard) return undefined;
+  const [opening, best] = headlineRules;
+  const known = headlineRules.find(write => write(editor, card) === card.headline);
+  // That of a song tells of more than its words.
+  if (known || card.recommendKind === 'music') return known;
+  return card.source === 'transcript' ? opening : best;
+}
+
+/**
+ * Makes a correction of lines, and writes anew what was written by rule from the lines as they were: headlines and
+ * commentaries of cards, and the headline that the clip has from one of them.
+ */
+export function correctLines(editor: EditorState, correct: () => void): void {
+  const { p, waveRecommendations: cards } = editor;
+  const before = cards.map(card => ({
+    said: textOf(linesOfCard(editor, card)),
+    headline: card.headline,
+    write: headlineRule(editor, card),
+  }));
+  correct();
+  for (const [index, { said, headline, write }] of before.entries()) {
+    const card = cards[index];
+    if (!card || textOf(linesOfCard(editor, card)) === said) continue;
+    card.headline = write?.(editor, card) || headline;
+    if (headline && p.headline === headline && !p._globalHeadlineEdited) p.headline = card.headline;
+    if (!card.reinterpretationEdited) card.reinterpretationNote = '';
+    ensureWaveRecCopy(editor, card, index);
+    const { reinterpretationNote } = card;
+    editor.trimmer?.updateRecommendationCopy(index, { headline: card.headline, reinterpretationNote });
+  }
+}
+
 export function ensureAllWaveRecCopies(editor: EditorState): void {
   for (const [index, card] of editor.waveRecommendations.entries()) ensureWaveRecCopy(editor, card, index);
 }
@@ -105,8 +155,8 @@ export function selectedRecommendationItems(editor: EditorState, indices = edito
   const pieces = activePlaybackCuts(editor.p) ?? [];
   if (pieces.length < 2) return [];
 
-  const { editorTranscript, waveRecKind } = editor;
-  const spoken = editorTranscript?.length ? editorTranscript : keptRangeCues(editor);
+  const { waveRecKind } = editor;
+  const spoken = keptRangeCues(editor);
   const items = pieces.flatMap((piece, index) => {
     // Cleaning a long transcript takes time, and this runs while a finger moves the range.
     const lines = cleanTranscriptCues(linesHeard(spoken, [piece]), waveRecKind);
@@ -134,16 +184,15 @@ export function syncAutoReinterpretation(editor: EditorState, { force = false } 
   const { p, waveRecKind: kind } = editor;
   p.showReinterpretation ??= true;
   if (p.reinterpretationEdited && !force) return;
-  const { headline, transcript, note } = p;
+  const { headline } = p;
   const items = selectedRecommendationItems(editor);
   const written = items.length
     ? buildCombinedReinterpretationNote(items, { ...copyOptions(editor), headline, kind })
     : buildReinterpretationNote({
         ...copyOptions(editor),
+        ...plannedHints(p),
         cues: keptRangeCues(editor),
-        transcript,
         headline,
-        note,
         kind,
         isPeakClimax: cardOfClip(editor.waveRecommendations, p, editor.madeFrom)?.isPeakClimax,
       });

@@ -12,9 +12,9 @@ import { copyTargetClicks, copyTargets, showCopyTarget } from '../headlines/copy
 import { testEditor } from '../testing';
 import { manualRanges } from '../trim/manual-ranges';
 import { trimSession } from '../trim/trim-session';
-import { cardToClip } from './apply-card';
+import { cardToClip, setCorrectedLines } from './apply-card';
 import { cardCallbacks } from './card-callbacks';
-import { buildSegmentCopyList, ensureAllWaveRecCopies, ensureWaveRecCopy } from './card-copy';
+import { buildSegmentCopyList, ensureAllWaveRecCopies, ensureWaveRecCopy, textOf } from './card-copy';
 import { cardBesideClip, setTicks } from './card-list';
 import { recommendations } from './card-state';
 import { sourceTitleHint } from './source-facts';
@@ -143,6 +143,53 @@ test('a part that was made shorter and corrected has each of its lines once when
     '두 번째 대사입니다',
     '세 번째 대사입니다',
   ]);
+});
+
+const misheard = [
+  line(30, 34, '투부는 마지막에 넣어야 부드러워요.'),
+  line(34, 39, '투부는 불을 끄고 나서 뒤집어요.'),
+  line(39, 45, '파를 올려요.'),
+];
+
+test.each([
+  ['its transcript', { editorTranscript: misheard }],
+  ['the subtitles alone', { editorTranscript: undefined }],
+] as const)('a misheard word leaves the automatic texts when it is corrected, with %s known', (_, known) => {
+  const automatic = card(30, 50, { headline: '', reinterpretationNote: '', source: 'waveform' });
+  const typed = card(30, 44, { headline: '내 투부', headlineEdited: true });
+  const editor = openCards({ ...known, waveRecommendations: [automatic, typed] }, { subtitleCues: misheard });
+  ensureAllWaveRecCopies(editor);
+  Object.assign(editor.p, { headline: automatic.headline, transcript: textOf(misheard) });
+  const textsOf = ({ headline, reinterpretationNote }: Editable | Recommendation) => [headline, reinterpretationNote];
+  expect(textsOf(automatic)).toEqual(Array(2).fill(expect.stringContaining('투부')));
+
+  setCorrectedLines(
+    editor,
+    misheard.map(cue => ({ ...cue, text: cue.text.replace('투부', '두부') })),
+  );
+  expect([...textsOf(automatic), ...textsOf(editor.p)]).toEqual(Array(4).fill(expect.stringContaining('두부')));
+  expect(typed.headline).toBe('내 투부');
+
+  // A pause that was cut out: the commentary is about both pieces.
+  editor.p.cuts = [
+    { start: 30, end: 34 },
+    { start: 34.5, end: 45 },
+  ];
+  editor.syncAutoReinterpretation();
+  expect(editor.p.reinterpretationNote).toContain('두부');
+});
+
+test('the headline follows a line that is typed in the trimmer, letter by letter', () => {
+  const first = card(30, 50, { headline: '투부는 마지막에 넣어야 부드러워요.', source: 'transcript', cues: misheard });
+  const editor = openCards({ waveRecommendations: [first, card(100, 110)] }, { headline: first.headline });
+  const type = (text: string) =>
+    cardCallbacks(editor).onUpdateRecCues(0, [line(30, 34, text), ...misheard.slice(1)], {
+      _cuesEdited: true,
+      isCorrection: true,
+      activate: true,
+    });
+  for (const text of ['투', '', '두부는 마지막에', '두부는 마지막에 넣어야 부드러워요.']) type(text);
+  expect([first.headline, editor.p.headline]).toEqual(Array(2).fill('두부는 마지막에 넣어야 부드러워요.'));
 });
 
 test('corrections go to the card that the clip was made from, also where another one overlaps it', () => {
