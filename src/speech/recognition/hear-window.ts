@@ -28,7 +28,7 @@ export interface Sound {
 /** Seconds before a window in which a pause is looked for: the sentence at a border is heard whole. */
 const LOOK_BACK = 5;
 /** The same after a window. */
-const LOOK_AHEAD = 2.5;
+export const LOOK_AHEAD = 2.5;
 /** Where a recogniser that got stuck begins anew, in seconds from where it began. */
 const NEW_STARTS = [0, -0.5, 0.5];
 /** Seconds of sound in which even a clear word is often taken for noise: only so short a one is worth every start. */

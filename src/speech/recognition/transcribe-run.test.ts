@@ -178,8 +178,9 @@ test.for<[Partial<WorkerRequest>, [number, number][]]>([
   [
     {},
     [
-      [0, 25],
-      [25, 50],
+      // Each with what follows its border.
+      [0, 27.5],
+      [25, 52.5],
       [50, 60],
     ],
   ],
@@ -188,14 +189,14 @@ test.for<[Partial<WorkerRequest>, [number, number][]]>([
     [
       // The sentence that was cut off is heard whole.
       [24.5, 30],
-      [30, 55],
+      [30, 57.5],
       [55, 60],
     ],
   ],
   [
     { offset: 10 },
     [
-      [10, 35],
+      [10, 37.5],
       [35, 60],
     ],
   ],
@@ -243,6 +244,6 @@ test('too little to choose from is said in a sentence', async () => {
 
 test('a sample that is left over after the last whole window is not recognised', async () => {
   const { windows, reports } = await run({ offset: 7.2, rangeEnd: 32.2 + 1 / 16_000 });
-  expect(windows).toEqual([[7.2, 32.2]]);
+  expect(windows).toEqual([[7.2, expect.closeTo(32.2)]]);
   expect(reports.at(-2)).toMatchObject({ complete: true, processedUntil: expect.closeTo(32.2) });
 });

@@ -16,7 +16,7 @@ import {
   rankSemanticHighlights,
   scorePassage,
 } from '../transcript/semantic-highlights';
-import { CONTEXT_SECONDS, type Hearing, hearWindow, type Sound } from './hear-window';
+import { CONTEXT_SECONDS, type Hearing, hearWindow, LOOK_AHEAD, type Sound } from './hear-window';
 import {
   type HighlightProgress,
   NOTHING_SAID,
@@ -94,7 +94,6 @@ async function transcribe(request: WorkerRequest, tools: RunTools): Promise<Tran
   const { post } = tools;
   const { audio, chunked, offset, language } = request;
   const end = Math.min(request.duration, chunked ? request.rangeEnd : offset + audio.length / SPEECH_RATE);
-  const sampleAt = (time: number) => Math.round((time - offset) * SPEECH_RATE);
   let segments = [...request.transcript];
 
   postProgress(tools, 'asr-model', '음성 인식 모델을 준비합니다.');
@@ -109,24 +108,16 @@ async function transcribe(request: WorkerRequest, tools: RunTools): Promise<Tran
       const start = Math.max(offset, first - CONTEXT_SECONDS);
       sound = { start, samples: await tools.readAudio(start, first) };
     }
-    const readFrom = async (from: number) =>
-      end - from < SHORTEST_WINDOW ? new Float32Array() : tools.readAudio(from, Math.min(end, from + WINDOW_SECONDS));
-    let next = chunked ? readFrom(first) : undefined;
     for (let from = first; from < end; from += WINDOW_SECONDS) {
       const to = Math.min(end, from + WINDOW_SECONDS);
       if (to - from < SHORTEST_WINDOW) break;
-      const samples = next ? await next : audio.subarray(sampleAt(from), sampleAt(to));
-      let around = sound;
-      if (next) {
-        sound = continued(sound, from, samples);
-        // The word at the border is heard whole. A window that can't be read leaves what was said before it.
-        next = readFrom(to);
-        around = joined(sound, await next.catch(() => new Float32Array()));
-      }
+      // The word at the border is heard whole.
+      if (chunked) sound = continued(sound, from, await tools.readAudio(from, Math.min(end, to + LOOK_AHEAD)));
+      const samples = sound.samples.subarray(sampleIn(sound, from), sampleIn(sound, to));
       const message = `${Math.floor(from)}초 / ${Math.ceil(end)}초 음성 분석 중`;
       postProgress(tools, 'transcribe', message, { fraction: from / end });
       if (dspRmsSlice(samples, 0, samples.length, LEVEL_STRIDE) >= SILENCE) {
-        segments = await hearWindow(recognise, around, { start: from, end: to }, segments);
+        segments = await hearWindow(recognise, sound, { start: from, end: to }, segments);
       }
       post({ type: 'transcript', segments, processedUntil: to });
     }
@@ -138,19 +129,17 @@ async function transcribe(request: WorkerRequest, tools: RunTools): Promise<Tran
   return segments;
 }
 
-/** A sound with what follows it. */
-function joined({ start, samples: before }: Sound, after: Float32Array): Sound {
-  const samples = new Float32Array(before.length + after.length);
-  samples.set(before);
-  samples.set(after, before.length);
-  return { start, samples };
+/** A window that the page has read, after the end of the one before it. */
+function continued(before: Sound, start: number, window: Float32Array): Sound {
+  const first = sampleIn(before, start);
+  const end = before.samples.slice(Math.max(0, first - CONTEXT_SECONDS * SPEECH_RATE), first);
+  const samples = new Float32Array(end.length + window.length);
+  samples.set(end);
+  samples.set(window, end.length);
+  return { start: start - end.length / SPEECH_RATE, samples };
 }
 
-/** A window that the page has read, after the end of the one before it. */
-function continued({ samples }: Sound, start: number, window: Float32Array): Sound {
-  const end = samples.slice(-CONTEXT_SECONDS * SPEECH_RATE);
-  return joined({ start: start - end.length / SPEECH_RATE, samples: end }, window);
-}
+const sampleIn = ({ start }: Sound, time: number): number => Math.round((time - start) * SPEECH_RATE);
 
 async function pickClips(
   segments: TranscriptSegment[],
