@@ -4,6 +4,7 @@ import type { Project } from '../model/project';
 import type { SubtitleCue } from '../model/transcript';
 import { tellingTitle } from '../shared/device-names';
 import type { Markup } from '../shared/html';
+import { playedLines } from '../timeline/kept-time';
 import { overlapSeconds } from '../timeline/times';
 import { generateCommentaryScript } from './commentary-script';
 import { assessCreationCopyrightAndMonetization } from './creation-check';
@@ -28,15 +29,23 @@ export interface RightsChange {
  */
 export const rightsCheck = { panel, adjustToGuide, addScript, addCommentary, replaceMusic };
 
+/** The short with the lines that it plays only. */
+const asPlayed = (project: Partial<Project>): Partial<Project> => ({
+  ...project,
+  ...(project.subtitleCues && { subtitleCues: playedLines(project) }),
+});
+
 /** Checks the short and answers the panel that says how it stands. */
 function panel(project: Partial<Project>, source: SourceMeta, options: RightsPanelOptions): Markup {
-  return creationCopyrightPanelMarkup(assessCreationCopyrightAndMonetization(project, source), options);
+  return creationCopyrightPanelMarkup(assessCreationCopyrightAndMonetization(asPlayed(project), source), options);
 }
 
 /** Makes the changes that the guide asks for. A commentary that the creator has seen isn't written anew behind their back. */
 function adjustToGuide(project: Partial<Project>, source: SourceMeta): RightsChange {
   const customReinterpretationNote = commentaryOf(project, source);
-  const { patch, summary } = buildMonetizationGuideAdjustment(project, source, { customReinterpretationNote });
+  const { patch, summary } = buildMonetizationGuideAdjustment(asPlayed(project), source, {
+    customReinterpretationNote,
+  });
   return { patch, notice: summary };
 }
 
@@ -71,8 +80,8 @@ function addScript(project: Partial<Project>, source: SourceMeta): RightsChange 
 
 /** The line below the video as it is, else one written by rule. */
 function commentaryOf(project: Partial<Project>, source: SourceMeta): string {
-  const { reinterpretationNote = '', subtitleCues = [], caption = '', title, headline, recommendKind: kind } = project;
-  const cues = subtitleCues.filter(cue => cue.source !== 'commentary');
+  const { reinterpretationNote = '', caption = '', title, headline, recommendKind: kind } = project;
+  const cues = playedLines(project).filter(cue => cue.source !== 'commentary');
   return (
     reinterpretationNote.trim() ||
     buildReinterpretationNote({
@@ -90,7 +99,7 @@ function addCommentary(project: Partial<Project>, source: SourceMeta, note: stri
   return {
     patch: {
       ...(!project.headline?.trim() && { headline: shortTitle(source.title || project.title) }),
-      ...subtitleStep(project, note)?.patch,
+      ...subtitleStep(asPlayed(project), note)?.patch,
       reinterpretationNote: note,
       reinterpretationEdited: true,
       showReinterpretation: true,

@@ -40,6 +40,15 @@ export const isHeard = (line: TimeSpan, segments: readonly TimeSpan[]): boolean 
 export const linesHeard = <Line extends TimeSpan>(lines: readonly Line[], segments: readonly TimeSpan[]): Line[] =>
   lines.filter(line => isHeard(line, segments));
 
+/** The subtitles that a short plays. It knows those beside its range as well, for when that grows again. */
+export const playedLines = <Line extends TimeSpan>({
+  start = 0,
+  end = Number.POSITIVE_INFINITY,
+  cuts,
+  subtitleCues = [],
+}: Partial<ClipRange> & { subtitleCues?: Line[] }): Line[] =>
+  linesHeard(subtitleCues, keptSegments({ start, end, cuts }));
+
 /** The lines, and those of an older list that are said where none of them is. */
 export const withOlderLines = <Line extends TimeSpan>(lines: readonly Line[], older: readonly Line[] = []): Line[] => [
   ...lines,

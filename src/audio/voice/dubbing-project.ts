@@ -12,15 +12,15 @@ import { CodedError } from '../../shared/coded-error';
 import { replaceEmoji } from '../../shared/emoji';
 import { parseJson } from '../../shared/settings';
 import { isRecord, oneLine } from '../../shared/text';
-import { segmentsInside } from '../../timeline/kept-time';
+import { playedLines, segmentsInside } from '../../timeline/kept-time';
 import { isOriginalMutedByBgm } from '../music/bgm-data';
 import { defaultTtsVoice, dubbingKey, isAtMost, TTS_PROFILE, validateDubbingInput } from './dubbing-data';
 
 // What a project has spoken, and how it looks with its voice.
 
 /** Only the commentary is voiced, and the source speech stays. */
-export function keepsOriginalSpeech({ dubbing, subtitleCues = [] }: Project): boolean {
-  return Boolean(dubbing?.preserveOriginalSpeech) && subtitleCues.some(isCommentary);
+export function keepsOriginalSpeech(project: Project): boolean {
+  return Boolean(project.dubbing?.preserveOriginalSpeech) && playedLines(project).some(isCommentary);
 }
 
 export const isCommentary = (cue: SubtitleCue | undefined): boolean => cue?.source === 'commentary';

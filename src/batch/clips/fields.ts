@@ -5,7 +5,7 @@ import type { BatchClip, BatchSession } from '../../model/batch-job';
 import type { TimeSpan } from '../../model/ranges';
 import type { TranscriptSegment } from '../../model/transcript';
 import { validateClip } from '../../timeline/clip-range';
-import { keptSegments, linesHeard } from '../../timeline/kept-time';
+import { playedLines } from '../../timeline/kept-time';
 import { changeClip } from '../core/current-job';
 import { jobOf, type PanelState } from '../core/state';
 import { updateClipRange } from '../job/batch-plan';
@@ -51,8 +51,8 @@ function moved(
 ): BatchClip {
   const changed = updateClipRange(clip, range, duration, transcript);
   if (changed.reinterpretationEdited) return changed;
-  const { subtitleCues = [], headline } = changed;
-  const cues = linesHeard(subtitleCues, keptSegments(changed));
+  const { headline } = changed;
+  const cues = playedLines(changed);
   return {
     ...changed,
     reinterpretationNote: buildReinterpretationNote({ ...plannedHints(changed), cues, headline }),

@@ -10,8 +10,9 @@ import { withFailure } from './production-messages';
 const ROUNDING = 0.001;
 
 /**
- * A copy of the clip with another start or end, and with the subtitles of the new range. What was cut out of the old
- * range is forgotten. Fails as `validateClip`.
+ * A copy of the clip with another start or end, and with the subtitles of the new range. Those beside it stay as the
+ * creator has made them, for when it grows again. What was cut out of the old range is forgotten. Fails as
+ * `validateClip`.
  */
 export function updateClipRange(
   clip: BatchClip,
@@ -23,20 +24,20 @@ export function updateClipRange(
   if (start === clip.start && end === clip.end) return validateClip(clip, duration);
   const { cuts, silenceAnalysis, ...whole } = clip;
   const moved = validateClip({ ...whole, start, end }, duration);
-  const kept = clip.subtitleCues?.filter(cue => cue.end > start && cue.start < end);
+  const { subtitleCues: known } = clip;
   // Subtitles that are turned off follow the range too: they can be turned on again.
-  const hasSubtitles = clip.autoSubtitles || clip.subtitleCues?.length;
-  const cues = hasSubtitles && transcript.length ? withSourceCues(kept ?? [], transcript, moved) : kept;
+  const hasSubtitles = clip.autoSubtitles || known?.length;
+  const cues = hasSubtitles && transcript.length ? withSourceCues(known ?? [], transcript, moved) : known;
   return cues ? { ...moved, subtitleCues: structuredClone(cues) } : moved;
 }
 
 /** The clip's own cues, with their corrections, and between them those of the source that lie wholly in the range. */
-function withSourceCues(kept: SubtitleCue[], transcript: TranscriptSegment[], range: TimeSpan): SubtitleCue[] {
+function withSourceCues(known: SubtitleCue[], transcript: TranscriptSegment[], range: TimeSpan): SubtitleCue[] {
   const isInside = ({ start, end }: TimeSpan) => start >= range.start - ROUNDING && end <= range.end + ROUNDING;
   const isFree = ({ start, end }: TimeSpan) =>
-    !kept.some(cue => start < cue.end - ROUNDING && end > cue.start + ROUNDING);
+    !known.some(cue => start < cue.end - ROUNDING && end > cue.start + ROUNDING);
   const added = subtitleCues(transcript).filter(cue => isInside(cue) && isFree(cue));
-  return [...kept, ...added].sort((a, b) => a.start - b.start);
+  return [...known, ...added].sort((a, b) => a.start - b.start);
 }
 
 /**

@@ -1,5 +1,8 @@
 import { expect, onTestFinished, test, vi } from 'vitest';
+import { editorRenderKey } from '../../model/render-key';
+import { rightsCheck } from '../../rights/apply-rights';
 import { CodedError } from '../../shared/coded-error';
+import { playedLines } from '../../timeline/kept-time';
 import { createManualBatch } from '../../timeline/manual-clips';
 import { changeJob, noteJob } from '../core/current-job';
 import { outputOf, range, storedJob } from '../testing';
@@ -45,6 +48,24 @@ test('a longer range keeps corrected lines, gains those wholly inside it, and lo
     expect(moved.cuts).toBeUndefined();
   }
   expect(updateClipRange(clip, { end: 30 }, 99).cuts).toEqual(own.cuts);
+});
+
+test('a range that is made shorter and set back has its lines as the creator had made them', async () => {
+  const transcript = [
+    { start: 1, end: 3, text: '잘못 들은 줄' },
+    { start: 12, end: 14, text: '김지찌개를 끓여요' },
+    { start: 15, end: 18, text: '어, 그러니까' },
+  ];
+  const [first, misheard, filler] = transcript;
+  if (!first || !misheard || !filler) throw new Error('No lines.');
+  const subtitleCues = [first, { ...misheard, text: '김치찌개를 끓여요' }, { ...filler, hidden: true }];
+  const [clip] = (await storedJob([{ end: 20, autoSubtitles: true, subtitleCues }])).clips;
+  if (!clip) throw new Error('No clip.');
+  const shorter = updateClipRange(clip, { end: 10 }, 99, transcript);
+  expect(playedLines(shorter)).toEqual([first]);
+  const rights = rightsCheck.addScript(shorter, {}).patch.subtitleCues ?? [];
+  expect(rights.slice(-2)).toEqual(subtitleCues.slice(1));
+  expect(editorRenderKey(updateClipRange(shorter, { end: 20 }, 99, transcript))).toBe(editorRenderKey(clip));
 });
 
 test('a file whose record is refused isn’t written again, and any later write of the job brings its receipt', async () => {

@@ -7,6 +7,7 @@ import type { SourceMeta } from '../../rights/source-meta';
 import { formatDuration } from '../../shared/durations';
 import { html, type Markup } from '../../shared/html';
 import { icon } from '../../shared/icons';
+import { playedLines } from '../../timeline/kept-time';
 import { shortSeconds } from '../../timeline/short-length';
 import { isFileDeleted, jobOf, locked, type PanelState } from '../core/state';
 import { batchSaveNeedsRecording } from '../job/batch-saving';
@@ -80,12 +81,12 @@ const sourceButton = (clip: BatchClip, number: number) =>
   html`<button type="button" class="batch-picture" data-batch-preview="${clip.id}" aria-label="${number}번 원본 구간 미리보기: 원본 구간 보기 ${rangeText(clip)}">${icon('play')}<b>원본 구간 보기</b> <small>${rangeText(clip)}</small></button>`;
 
 function toolsMarkup(clip: BatchClip, number: number, output: BatchOutput | undefined, off: Off): Markup {
-  const { id, subtitleCues, hideSubtitles = false, outputLanguage, displayTranslation } = clip;
+  const { id, hideSubtitles = false, outputLanguage, displayTranslation } = clip;
   const language = displayLanguageName(outputLanguage ?? displayTranslation?.target ?? 'original');
   return html`
     <div class="batch-tools" data-batch-tools>
       <button type="button" class="button small" data-batch-edit="${id}" aria-label="${number}번 쇼츠 수동 조정" ${off}>${icon('edit-video')}수동 조정</button>
-      ${Boolean(subtitleCues?.length) && html`<button type="button" class="button small" data-batch-captions="${id}" aria-label="${number}번 쇼츠 자막 수정: 대사 · 자막 수정" ${off}>대사 · 자막 수정</button>`}
+      ${playedLines(clip).length > 0 && html`<button type="button" class="button small" data-batch-captions="${id}" aria-label="${number}번 쇼츠 자막 수정: 대사 · 자막 수정" ${off}>대사 · 자막 수정</button>`}
       <button type="button" class="button small" data-batch-toggle-hidesub="${id}" aria-pressed="${String(hideSubtitles)}" ${off}>${hideSubtitles ? '👁 자막 다시 표시' : '🙈 자막 안 보이게'}</button>
       <button type="button" class="button small" data-batch-translate-text="${id}" ${off}>제목·자막 번역 · ${language}</button>
       ${clip.subtitleLanguage === 'en-ko' && html`<button type="button" class="button small" data-batch-original="${id}" ${off}>원문 자막으로 만들기</button>`}
@@ -111,7 +112,7 @@ function actionsMarkup(state: PanelState, clip: BatchClip, output: BatchOutput |
 }
 
 function factsMarkup(clip: BatchClip, off: Off): Markup {
-  const { id, cuts, silenceAnalysis, selectionEvidence, note, subtitleCues } = clip;
+  const { id, cuts, silenceAnalysis, selectionEvidence, note } = clip;
   return html`
     <details class="batch-fold" data-batch-facts>
       <summary class="unfold">원본 영상 구간 ${rangeText(clip, { withCuts: true })}</summary>
@@ -119,7 +120,7 @@ function factsMarkup(clip: BatchClip, off: Off): Markup {
         ${silenceAnalysis && html`<p>무음 자동 정리 · ${silenceAnalysis.removedSeconds.toFixed(1)}초 단축 · ${cuts?.length || 1}개 소리 구간</p>`}
         ${selectionEvidence && html`<p><b>AI 선정 당시 대본 근거</b> <q>${selectionEvidence}</q> 구간을 수정했다면 현재 영상의 설명·결론을 다시 확인해주세요.</p>`}
         ${note && html`<p><b>구간 선택 이유</b> ${planningNoteText(note)}</p>`}
-        ${Boolean(subtitleCues?.length) && html`<button type="button" class="text-link" data-batch-dialogue-full="${id}" ${off}>전체 대사보기</button>`}
+        ${playedLines(clip).length > 0 && html`<button type="button" class="text-link" data-batch-dialogue-full="${id}" ${off}>전체 대사보기</button>`}
       </div>
     </details>`;
 }

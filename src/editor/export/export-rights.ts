@@ -5,6 +5,7 @@ import type { SourceMeta } from '../../rights/source-meta';
 import { tellingTitle } from '../../shared/device-names';
 import { html, type Markup } from '../../shared/html';
 import { messageOf } from '../../shared/text';
+import { playedLines } from '../../timeline/kept-time';
 import { changed } from '../core/changed';
 import { videoScale } from '../core/stage-data';
 import type { EditorClick, EditorState } from '../core/state';
@@ -62,7 +63,8 @@ async function addCommentary(editor: EditorState): Promise<void> {
 
 /** Writes a commentary, another with every call: by the phone's model, else by rule. */
 async function newCommentary({ p, abort }: EditorState): Promise<string> {
-  const { subtitleCues: cues = [], title, outputLanguage } = p;
+  const { title, outputLanguage } = p;
+  const cues = playedLines(p);
   const sourceText =
     cues
       .map(({ text }) => text)

@@ -4,6 +4,7 @@ import { type RightsChange, rightsCheck } from '../../rights/apply-rights';
 import type { SourceMeta } from '../../rights/source-meta';
 import { keptFold } from '../../shared/folds';
 import { html, type Markup } from '../../shared/html';
+import { playedLines } from '../../timeline/kept-time';
 import { clamp } from '../../timeline/times';
 import { workflowDraft } from '../core/draft';
 import { knownTitle } from '../core/draft-data';
@@ -83,7 +84,7 @@ async function apply(host: WorkflowHost, adjust: Adjustment): Promise<void> {
 /** Writes another line of commentary with every press. */
 const nextCommentary: Adjustment = (short, source) => {
   const cycleIndex = (workflowDraft()._reinterpCycle ?? 0) + 1;
-  const cues = short.subtitleCues?.filter(cue => cue.source !== 'commentary') ?? [];
+  const cues = playedLines(short).filter(cue => cue.source !== 'commentary');
   const said = cues.map(({ text }) => text).join(' ');
   const line = buildReinterpretationNote({
     cues,
