@@ -36,11 +36,16 @@ const underWay: Change[] = [];
 
 interface Change {
   key: string;
-  /** The text that this window gave the key at once. */
-  shown: string | undefined;
+  /** What another window has written meanwhile, perhaps without this change. */
+  theirs?: string | undefined;
   /** Fails when the change refuses the value. */
   apply(text: string | undefined): string;
 }
+
+// Before any reader hears of it.
+window.addEventListener('storage', ({ key }) => {
+  for (const change of underWay) if (change.key === key) change.theirs = readSettingText(key);
+});
 
 interface SettingForm<Value> {
   /** What is read where nothing is stored, or nothing that can be read. */
@@ -90,13 +95,14 @@ export function durableSetting<Value>(
     return seen.value;
   }
 
-  /** The value as this window shows it. Another one may have written without what is still being stored here. */
+  /** The value as this window shows it: what is still being stored stays, whatever another one has written. */
   function inView(): Value | undefined {
     const value = stored();
     const own = underWay.filter(change => change.key === key);
     if (value === undefined || !own.length) return value;
     const text = readSettingText(key);
-    return text === own.at(-1)?.shown ? value : valueIn(withChanges(text, own));
+    const isTheirs = text !== undefined && own.some(({ theirs }) => theirs === text);
+    return isTheirs ? valueIn(withChanges(text, own)) : value;
   }
 
   async function store(change: (stored: Value) => Value): Promise<void> {
@@ -106,7 +112,7 @@ export function durableSetting<Value>(
     // Nothing is written over a damaged text before that lies aside.
     const damaged = value === undefined ? before : undefined;
     const shown = value === undefined ? before : textOf(change(value));
-    const own: Change = { key, shown, apply: text => textOf(change(valueIn(text) ?? empty)) };
+    const own: Change = { key, apply: text => textOf(change(valueIn(text) ?? empty)) };
     underWay.push(own);
     try {
       if (shown !== undefined && shown !== before) localStorage.setItem(key, shown);
@@ -172,8 +178,8 @@ async function keep(
   return transact(await open(), stores, 'readwrite', work, undefined, 'strict');
 }
 
-function withChanges<Text extends string | undefined>(text: Text, changes: Change[]): Text | string {
-  return changes.reduce<Text | string>((text, { apply }) => {
+function withChanges(text: string, changes: Change[]): string {
+  return changes.reduce((text, { apply }) => {
     try {
       return apply(text);
     } catch {
