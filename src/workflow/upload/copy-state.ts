@@ -1,5 +1,6 @@
 import type { UploadCopy, UploadCopySource } from '../../model/planning';
 import { isAbort } from '../../shared/abort';
+import { tellingTitle } from '../../shared/device-names';
 import type { DurableSetting } from '../../shared/durable-setting';
 import { messageOf } from '../../shared/text';
 import { loadSelectableYoutubeChannels } from '../channels/connected-channels';
@@ -241,5 +242,8 @@ function copySource(host: WorkflowHost): UploadCopySource {
   const draft = workflowDraft();
   const original = workflowProject(host);
   const title = knownTitle(draft) || original?.sourceYoutubeTitle || original?.title;
-  return uploadCopySource({ ...original, headline: title || original?.headline }, title || draft.id || '쇼츠 영상');
+  return uploadCopySource(
+    { ...original, headline: tellingTitle(title) || original?.headline },
+    title || draft.id || '쇼츠 영상',
+  );
 }

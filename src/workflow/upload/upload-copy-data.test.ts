@@ -7,6 +7,7 @@ import { storedUploadCopy, uploadCopySource, uploadCopyTarget } from './upload-c
 test.each([
   [{}, '', '나의 쇼츠'],
   [{}, '1712345678901-바다.MP4', '바다'],
+  [{ title: 'VID_20261226_193012' }, '1712345678901-20261226_193012.mp4', '나의 쇼츠'],
   [{ headline: 'AI recommendation 3 - AI 추천 · <산책>\n길' }, 'file', '산책 길'],
   [{ title: `${'가'.repeat(159)}😀` }, '', '가'.repeat(159)],
 ])('the subject of %j named "%s"', (project, name, headline) => {

@@ -4,6 +4,7 @@ import type { Project } from '../../model/project';
 import type { TimedText, TranslationTarget } from '../../model/translation';
 import type { WorkflowDraft } from '../../model/workflow';
 import { stripAiPrefix, UPLOAD_LANGUAGE_NAMES, validateUploadCopy } from '../../planning/contracts/upload-copy-check';
+import { tellingTitle } from '../../shared/device-names';
 import { type DurableSetting, durableSetting } from '../../shared/durable-setting';
 import { cutText, isRecord, oneLine } from '../../shared/text';
 import { linesHeard, playedSeconds } from '../../timeline/kept-time';
@@ -22,7 +23,8 @@ const compact = (text = '') => oneLine(text.replace(/[\u0000-\u001f<>]/g, ' '));
 
 /** What a writer is told of a short: its subject, and its lines at the seconds at which it plays them. */
 export function uploadCopySource(project: Partial<Project>, name: string): UploadCopySource {
-  const subject = withoutStamp(compact(project.headline || project.title || name)).replace(/\.(?:mp4|webm|mov)$/i, '');
+  const plain = (text?: string) => withoutStamp(compact(text)).replace(/\.(?:mp4|webm|mov)$/i, '');
+  const subject = [project.headline, project.title, name].map(plain).find(tellingTitle) ?? '';
   let length = 0;
   const fits = ({ text }: TimedText) => {
     length += text.length;
