@@ -107,11 +107,17 @@ export function joinTickedCards(editor: EditorState): void {
 export const canShowSubtitles = (p: Project): boolean =>
   !shownText(p) && Boolean(p.hideSubtitles || p.subtitleCues?.length);
 
+/** Brings all cards in line with whether the clip hides its subtitles: the shorts that are made of them show the same. */
+export function hideCardsAsClip({ p, waveRecommendations }: EditorState): void {
+  const hidden = Boolean(p.hideSubtitles);
+  for (const card of waveRecommendations) if (Boolean(card.hideSubtitles) !== hidden) card.hideSubtitles = hidden;
+}
+
 /** Hides or shows the subtitles of the clip and of all cards. Picture and voice stay. */
 export function hideSubtitles(editor: EditorState, hidden: boolean, { silent = false } = {}): void {
   const { p } = editor;
   p.hideSubtitles = hidden;
-  for (const card of editor.waveRecommendations) card.hideSubtitles = hidden;
+  hideCardsAsClip(editor);
   // A creator who is told that they show again has to see them; a box in the caption tab is for itself.
   if (!hidden && !silent && canShowSubtitles(p)) p.autoSubtitles = true;
   changedInPlace(editor, 'look');

@@ -156,12 +156,12 @@ function separateCards(editor: EditorState, checked: number[]): EditingFields[] 
   const clips = checked.length
     ? buildRecommendedClips(waveRecommendations, checked, project, duration)
     : [manualClipSelection(p, duration)];
-  // A card whose lines were hidden because they were misheard has nothing against a caption that the creator wrote.
-  const isCaptioned = shownText(p) === 'caption';
+  // The subtitles of all cards are hidden together with those of the clip. Where they show again, a card may not know.
+  const isShown = shownText(p) !== undefined;
   return clips.map(clip => ({
     ...clip,
     autoSubtitles: clip.autoSubtitles && showsLines(p),
-    hideSubtitles: clip.hideSubtitles && !isCaptioned,
+    hideSubtitles: clip.hideSubtitles && !isShown,
     ...marksOf(editor),
   }));
 }

@@ -8,7 +8,7 @@ import { html, type Markup } from '../../shared/html';
 import { messageOf } from '../../shared/text';
 import { keptSegments, linesHeard } from '../../timeline/kept-time';
 import { setCorrectedLines } from '../cards/apply-card';
-import { canShowSubtitles, hideSubtitles } from '../cards/card-list';
+import { canShowSubtitles, hideCardsAsClip, hideSubtitles } from '../cards/card-list';
 import { isAtWork } from '../core/busy';
 import { changedInPlace } from '../core/changed';
 import type { Editable } from '../core/context';
@@ -190,6 +190,7 @@ function typeCaption(editor: EditorState, caption: string): void {
   const { p, find } = editor;
   Object.assign(p, typedCaption(p, caption));
   if (caption.trim()) p.hideSubtitles = false;
+  hideCardsAsClip(editor);
   showSwitches(editor);
   const counter = find('#caption-count');
   if (counter) counter.textContent = captionCount(caption);
@@ -241,6 +242,7 @@ export const captionInputs: EditorField<HTMLInputElement>[] = [
     run(editor, box) {
       Object.assign(editor.p, turnedLines(box.checked));
       if (box.checked) editor.p.hideSubtitles = false;
+      hideCardsAsClip(editor);
       showSwitches(editor);
       changedInPlace(editor, 'look');
     },

@@ -152,8 +152,10 @@ test('the reader of the waveform closes with the waveform', () => {
 });
 
 test('a typed caption takes the place of the timed subtitles', () => {
-  open({ subtitleCues: cues, autoSubtitles: true, hideSubtitles: true }, { tab: 'caption' });
+  const waveRecommendations = [{ ...card(0), hideSubtitles: true }];
+  open({ subtitleCues: cues, autoSubtitles: true, hideSubtitles: true }, { tab: 'caption', waveRecommendations });
   type('#edit-caption', '안녕');
+  expect(editor.waveRecommendations[0]?.hideSubtitles).toBe(false);
   expect(editor.p).toMatchObject({ caption: '안녕', autoSubtitles: false, hideSubtitles: false });
   expect(find('#edit-auto-subtitles').checked).toBe(false);
   expect(find('#caption-count').textContent).toBe('2/120');
