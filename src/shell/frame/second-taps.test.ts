@@ -7,6 +7,8 @@ dropSecondTaps();
 /** What was pressed, in order. */
 let pressed: string[] = [];
 let stage: HTMLElement;
+/** Milliseconds on the clock by which the presses are told. */
+let now = 0;
 
 beforeEach(() => {
   stage = document.createElement('div');
@@ -33,9 +35,11 @@ function show(control: ReturnType<typeof html>): void {
 function press(x = 50, y = 40, pointerType = 'touch', detail = 1): boolean {
   const target = document.elementFromPoint(x, y) ?? document.body;
   const options = { bubbles: true, cancelable: true, clientX: x, clientY: y, detail, pointerType };
-  target.dispatchEvent(new PointerEvent('pointerdown', options));
-  const mayOpen = target.dispatchEvent(new MouseEvent('mousedown', options));
-  return target.dispatchEvent(new PointerEvent('click', options)) && mayOpen;
+  const tell = (event: Event) => target.dispatchEvent(Object.defineProperty(event, 'timeStamp', { value: now }));
+  now += 200;
+  tell(new PointerEvent('pointerdown', options));
+  const mayOpen = tell(new MouseEvent('mousedown', options));
+  return tell(new PointerEvent('click', options)) && mayOpen;
 }
 
 test('a second tap does not reach what the first has brought, in whatever way that hears of it', () => {
@@ -74,19 +78,22 @@ test('quick presses on one control all count, also when it is painted anew or it
   expect(partOf<HTMLInputElement>(stage, '#box').checked).toBe(false);
 });
 
-test('a press elsewhere, on a neighbour, by a key or after a moment is meant', async () => {
+test('a press elsewhere, on a neighbour, by a key or after a moment is meant', () => {
   const meant = [
     () => press(100, 40),
     () => press(56, 40, 'mouse'),
     () => press(50, 40, '', 0),
-    () => new Promise(resolve => setTimeout(resolve, 550)).then(() => press()),
+    () => {
+      now += 400;
+      press();
+    },
   ];
   for (const next of meant) {
     begin();
     show(html`<button id="start"></button>`);
     press();
     show(html`<button id="next"></button>`);
-    await next();
+    next();
     expect(pressed).toEqual(['start', 'next']);
   }
 
