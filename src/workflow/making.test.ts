@@ -223,7 +223,8 @@ test('a new video has the design that its channel has by now, unless a template 
     archivedAt: 0,
   } as CreatorChannel;
   const creator = { readCreatorData: () => ({ version: 1 as const, channels: [channel], posts: [], metrics: [] }) };
-  const { enter, press, host } = openWorkflow('shorts-create', { rooms: { creator } });
+  const library = { savedSources: () => [{ id: VIDEO_B, title: '링크', url: '', createdAt: 1 }] };
+  const { enter, press, host, services } = openWorkflow('shorts-create', { rooms: { creator, library } });
   host.importPickedFile = async (style, complete) => {
     const file = applyNewProjectChannel(original(crypto.randomUUID()), channel, style);
     return host.saveProject(complete(file));
@@ -243,6 +244,10 @@ test('a new video has the design that its channel has by now, unless a template 
   await press('[data-workflow-template-set="layout-paper"]');
   expect(await connect()).toMatchObject({ ...changed, style: 'layout-paper' });
   expect(await connect()).toMatchObject(changed);
+  // Step 4 shows it before the file is there.
+  Object.assign(channel, { style: 'frame' });
+  await services.prepareSavedShorts(VIDEO_B);
+  expect(workflowDraft().style).toBe('frame');
 });
 
 test('a song is hinted at; its phrase keeps the cards and its length drops them, also in quick presses', async () => {

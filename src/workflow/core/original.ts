@@ -65,7 +65,8 @@ export function chooseVideo(host: WorkflowHost, id: string, title?: string, star
   const patch = withVideo(draft, id, title);
   if (id === draft.id) return changeDraft(patch);
   keepChoices(host);
-  return changeDraft({ ...nextTemplate(host, draft), ...patch, ...start });
+  const next = { ...patch, ...start };
+  return changeDraft({ ...next, ...nextTemplate(host, { ...draft, ...next }) });
 }
 
 /** Links the original that the app may keep of the chosen video. Without one, step 4 asks for it. */
