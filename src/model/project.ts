@@ -1,9 +1,9 @@
 import { numberOrZero } from '../shared/text';
 import type { CaptionPreset } from './look';
 import type { AiSampleComment } from './planning';
-import type { EditingFields, ManualSelection, RemovedSelection, TrimHistory } from './ranges';
+import type { EditingFields, ManualSelection, RemovedSelection, TimeSpan, TrimHistory } from './ranges';
 import type { Recommendation, StoredMusicSettings } from './recommendation';
-import type { SilenceAnalysis, SubtitleCue, TranscriptEngine, TranscriptSegment } from './transcript';
+import type { SilenceAnalysis, SourceLanguage, SubtitleCue, TranscriptEngine, TranscriptSegment } from './transcript';
 
 /**
  * Where a project's video is. "file": kept on the device. "sample": it comes with the app. "youtube": a link without
@@ -53,6 +53,8 @@ export interface Project extends EditingFields, StoredMusicSettings {
   asrSubtitleCues?: SubtitleCue[];
   aiLanguage?: string;
   asrEngine?: TranscriptEngine;
+  /** The part of the source that was listened to for the subtitles, and the language that was heard. */
+  asrRange?: TimeSpan & { language: SourceLanguage };
   /** Transcript of the whole source. */
   sourceTranscript?: TranscriptSegment[];
   /** What is said in the clip. */

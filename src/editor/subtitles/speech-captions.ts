@@ -56,11 +56,12 @@ async function recogniseRange(editor: EditorState): Promise<void> {
 async function writeSubtitles(editor: EditorState, signal: AbortSignal): Promise<void> {
   const { p, duration } = editor;
   const range = { start: p.start, end: p.end };
+  const language = sourceLanguage(p.aiLanguage);
   const { findAiHighlights } = await import('../../speech/recognition/ai-highlights');
   const { segments, engine } = await findAiHighlights(await editor.readSource(), {
     duration,
     range,
-    language: sourceLanguage(p.aiLanguage),
+    language,
     transcriptOnly: true,
     signal,
     onProgress: ({ message }) => showStatus(editor, message),
@@ -79,6 +80,7 @@ async function writeSubtitles(editor: EditorState, signal: AbortSignal): Promise
   p.captionEmphasis = 'spoken';
   p.captionEmphasisColor ||= EMPHASIS_COLOR;
   p.asrEngine = engine;
+  p.asrRange = { start: range.start, end: limit, language };
   takeHeadlineOfCard(editor);
   editor.seekStage(Math.min(range.end, first.start + 0.05));
 }

@@ -12,7 +12,11 @@ import { isRankingSoundCue, RANKING_SPEECH_ENGINE, rankingSpeechKey } from './sp
 /** Seconds of a part that is too short for a word. */
 const NO_WORD = 0.3;
 
-/** What was listened to of the row's video in a language; nothing when it isn't known. */
+/** The language in which an edited scene is listened to: that of the ranking, unless its editor has heard another. */
+export const sceneLanguage = (row: RankingRow, language: SourceLanguage): SourceLanguage =>
+  ownScene(row)?.asrRange?.language ?? language;
+
+/** What production has listened to of the row's video in a language; nothing when it hasn't. */
 function heardParts({ speechCache, sourceId }: RankingRow, language: SourceLanguage): TimeSpan[] | undefined {
   const key = parseJson(speechCache?.key ?? '');
   if (!speechCache || !Array.isArray(key)) return undefined;
@@ -31,9 +35,9 @@ function showsSpeech({ speechEmpty }: RankingRow, scene: SceneEdit): boolean {
 /** The parts that an edited scene plays with subtitles by speech, and that nobody has listened to. */
 export function unheardParts(row: RankingRow, language: SourceLanguage): TimeSpan[] {
   const scene = ownScene(row);
-  const heard = heardParts(row, language);
-  if (!scene || !heard || !showsSpeech(row, scene)) return [];
-  // The editor recognises speech too.
+  const heard = [heardParts(row, language), scene?.asrRange].flatMap(part => part ?? []);
+  if (!scene || !heard.length || !showsSpeech(row, scene)) return [];
+  // Lines may also come with a range that was recommended in the editor.
   const recognised = [scene.subtitleCues, scene.asrSubtitleCues].flatMap(lines => lines ?? []).filter(isRecognised);
   return heard
     .reduce<TimeSpan[]>((parts, done) => parts.flatMap(part => partsOutside(part, done)), rankingSceneCuts(row))
@@ -63,8 +67,8 @@ export function withHeardPart(
   language: SourceLanguage,
 ): Partial<RankingRow> {
   const { speechCache, sceneEdit } = row;
+  if (!sceneEdit) return {};
   const heard = heardParts(row, language);
-  if (!speechCache || !sceneEdit || !heard) return {};
   const words = segments
     .flatMap(({ words = [] }) => words)
     .filter(({ start }) => part.start <= start && start < part.end);
@@ -85,10 +89,13 @@ export function withHeardPart(
     spokenCues: structuredClone(subtitleCues),
     speechEmpty: !subtitleCues.length,
     speechCache: {
-      ...speechCache,
       key: rankingSpeechKey(row, language),
-      segments: joined(speechCache.segments, said),
-      heard: [...heard, part],
+      language,
+      engine: RANKING_SPEECH_ENGINE,
+      segments: joined(heard && speechCache?.segments, said),
+      complete: true,
+      processedUntil: row.end,
+      heard: [...(heard ?? []), part],
     },
   };
 }

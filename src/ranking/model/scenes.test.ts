@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { shortLink } from '../../bridge/video-links';
 import { applyRankingCopy, needsRankingCopy, rankingCopyRows } from './copy-data';
-import { unheardParts } from './heard-data';
+import { sceneLanguage, unheardParts, withHeardPart } from './heard-data';
 import type { RankingProject, RankingRow, SceneEdit } from './project-data';
 import {
   applyRankingSceneEdit,
@@ -83,6 +83,23 @@ test.each<[string, Partial<RankingRow>, Partial<SceneEdit>, [number, number][]]>
   editScene(project, 1, { autoSubtitles: true, ...edit });
   expect(unheardParts(row, 'korean')).toEqual(parts.map(([start, end]) => ({ start, end })));
   expect(unheardParts(row, 'english')).toEqual([]);
+});
+
+test('a scene that its editor has listened to is listened to beyond that, in the same language', () => {
+  const project = rankingOf([{ end: 16 }]);
+  const row = rowOf(project, 1);
+  const subtitleCues = [{ start: 1, end: 4, text: '말' }];
+  editScene(project, 1, { autoSubtitles: true, subtitleCues });
+  expect(unheardParts(row, 'korean')).toEqual([]);
+  editScene(project, 1, { asrRange: { start: 0, end: 10, language: 'korean' } });
+  const language = sceneLanguage(row, 'english');
+  const [part] = unheardParts(row, language);
+  expect([language, part]).toEqual(['korean', { start: 10, end: 16 }]);
+  if (!part) return;
+  const words = [9, 11].map(start => ({ text: `${start}`, start, end: start + 0.5, offset: 0 }));
+  Object.assign(row, withHeardPart(row, part, [{ start: 9, end: 11.5, text: '9 11', words }], language));
+  expect(row.sceneEdit?.subtitleCues?.map(({ text }) => text)).toEqual(['말', '11']);
+  expect(unheardParts(row, language)).toEqual([]);
 });
 
 test.each<[Partial<SceneEdit>, string]>([

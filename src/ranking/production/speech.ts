@@ -6,7 +6,7 @@ import { untilSaved } from '../core/autosave';
 import { changed } from '../core/edits';
 import type { Job } from '../core/lock';
 import { isOnProject, rowWithId, type Studio } from '../core/state';
-import { unheardParts, withHeardPart } from '../model/heard-data';
+import { sceneLanguage, unheardParts, withHeardPart } from '../model/heard-data';
 import { playingRows, type RankingRow, type RankingSpeechCache } from '../model/project-data';
 import {
   hasRankingSpeech,
@@ -34,7 +34,7 @@ export async function prepareSpeechForProduction(studio: Studio, job: Job): Prom
   }
   job.check(STOPPED);
   const isHeard = (row: RankingRow) =>
-    hasOwnScene(row) ? !unheardParts(row, language).length : hasRankingSpeech(row, language);
+    hasOwnScene(row) ? !unheardParts(row, sceneLanguage(row, language)).length : hasRankingSpeech(row, language);
   if (!playingRows(studio.project).every(isHeard)) {
     throw new Error('선택 구간의 대사 인식을 완료하지 못했어요. 다시 시도해주세요.');
   }
@@ -70,7 +70,7 @@ const LONGEST_SENTENCE = 6;
 
 /** Listens to what an edited scene plays beyond its subtitles, and adds the lines that are said there. */
 async function hearTheRest(studio: Studio, job: Job, row: RankingRow, position: string): Promise<void> {
-  const language = rankingSpeechLanguage(studio.project);
+  const language = sceneLanguage(row, rankingSpeechLanguage(studio.project));
   const parts = unheardParts(row, language);
   if (!parts.length) return;
   const key = rankingSpeechKey(row, language);
