@@ -128,6 +128,10 @@ export function shownText(project: Partial<Project>): 'lines' | 'caption' | unde
   return project.caption?.trim() ? 'caption' : undefined;
 }
 
+/** Whether a short has subtitles that can be shown again: hidden ones, or lines that are off with no caption instead. */
+export const canShowSubtitles = (project: Project): boolean =>
+  !shownText(project) && Boolean(project.hideSubtitles || project.subtitleCues?.length);
+
 /** Whether the text of a short is timed lines. Hidden ones count: they are translated and spoken all the same. */
 export function hasTimedSubtitles({ autoSubtitles, subtitleCues }: Partial<Project>): boolean {
   return Boolean(autoSubtitles && subtitleCues?.length);

@@ -2,6 +2,7 @@ import { isNative } from '../../bridge/plugins';
 import { buildReinterpretationNote } from '../../copy/commentary';
 import { buildRecommendationHeadline } from '../../copy/headline';
 import { videoScale } from '../../editor/core/stage-data';
+import { canShowSubtitles } from '../../language/display-texts';
 import type { BatchClip } from '../../model/batch-job';
 import type { SegmentCopyEntry } from '../../model/segment-copy';
 import { type RightsChange, rightsCheck } from '../../rights/apply-rights';
@@ -177,9 +178,15 @@ export function replaceMusic(state: PanelState, clip: BatchClip): Promise<void> 
 }
 
 export function toggleSubtitles(state: PanelState, clip: BatchClip): Promise<void> {
-  const hideSubtitles = !clip.hideSubtitles;
+  const hideSubtitles = !canShowSubtitles(clip);
+  const areLinesOff = !hideSubtitles && canShowSubtitles({ ...clip, hideSubtitles });
   const notice = hideSubtitles
     ? '자막을 안 보이게 설정했어요. [변경 반영 · 다시 생성]을 눌러 반영하세요.'
     : '자막을 다시 표시하도록 설정했어요.';
-  return takeChange(state, clip, { patch: { hideSubtitles }, notice }, edits.subtitles);
+  return takeChange(
+    state,
+    clip,
+    { patch: { hideSubtitles, ...(areLinesOff && { autoSubtitles: true }) }, notice },
+    edits.subtitles,
+  );
 }

@@ -1,4 +1,5 @@
 import { displayTextProject } from '../../language/display-projection';
+import { canShowSubtitles } from '../../language/display-texts';
 import { displayLanguageName } from '../../language/language-policy';
 import type { BatchClip, BatchOutput, BatchSession } from '../../model/batch-job';
 import { SOUND_UNREADABLE } from '../../render/recording/source-check';
@@ -81,13 +82,14 @@ const sourceButton = (clip: BatchClip, number: number) =>
   html`<button type="button" class="batch-picture" data-batch-preview="${clip.id}" aria-label="${number}번 원본 구간 미리보기: 원본 구간 보기 ${rangeText(clip)}">${icon('play')}<b>원본 구간 보기</b> <small>${rangeText(clip)}</small></button>`;
 
 function toolsMarkup(clip: BatchClip, number: number, output: BatchOutput | undefined, off: Off): Markup {
-  const { id, hideSubtitles = false, outputLanguage, displayTranslation } = clip;
+  const { id, outputLanguage, displayTranslation } = clip;
+  const isHidden = canShowSubtitles(clip);
   const language = displayLanguageName(outputLanguage ?? displayTranslation?.target ?? 'original');
   return html`
     <div class="batch-tools" data-batch-tools>
       <button type="button" class="button small" data-batch-edit="${id}" aria-label="${number}번 쇼츠 수동 조정" ${off}>${icon('edit-video')}수동 조정</button>
       ${playedLines(clip).length > 0 && html`<button type="button" class="button small" data-batch-captions="${id}" aria-label="${number}번 쇼츠 자막 수정: 대사 · 자막 수정" ${off}>대사 · 자막 수정</button>`}
-      <button type="button" class="button small" data-batch-toggle-hidesub="${id}" aria-pressed="${String(hideSubtitles)}" ${off}>${hideSubtitles ? '👁 자막 다시 표시' : '🙈 자막 안 보이게'}</button>
+      <button type="button" class="button small" data-batch-toggle-hidesub="${id}" aria-pressed="${String(isHidden)}" ${off}>${isHidden ? '👁 자막 다시 표시' : '🙈 자막 안 보이게'}</button>
       <button type="button" class="button small" data-batch-translate-text="${id}" ${off}>제목·자막 번역 · ${language}</button>
       ${clip.subtitleLanguage === 'en-ko' && html`<button type="button" class="button small" data-batch-original="${id}" ${off}>원문 자막으로 만들기</button>`}
       ${output && html`<button type="button" class="button small" data-batch-watch="${id}" aria-label="${number}번 쇼츠 크게 재생 · 글자 확대">${icon('zoom')}크게 재생 · 글자 확대</button>`}

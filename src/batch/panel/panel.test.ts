@@ -430,6 +430,14 @@ test('a typed caption takes the place of the timed lines until it is emptied', a
   }
 });
 
+test('lines that were turned off in the editor can be shown again on their card', async () => {
+  const subtitleCues = [{ start: 0, end: 1, text: '김치부터 볶아요.' }];
+  await openPanel({ batchId: (await storedJob([{ subtitleCues, autoSubtitles: false, caption: '' }])).id }).started;
+  expect(partOf(panel(), '[data-batch-toggle-hidesub]').textContent).toContain('자막 다시 표시');
+  await press('[data-batch-toggle-hidesub]');
+  await expect.poll(async () => (await shownJob())?.clips[0]).toMatchObject({ autoSubtitles: true });
+});
+
 test('a result reads its file at its first press, and gives it back when another starts', async () => {
   const job = await storedJob([{ status: 'done' }, { status: 'done' }]);
   await openPanel({ batchId: job.id }).started;

@@ -1,5 +1,4 @@
-import { shownText } from '../../language/display-texts';
-import type { Project } from '../../model/project';
+import { canShowSubtitles } from '../../language/display-texts';
 import type { Recommendation } from '../../model/recommendation';
 import type { SubtitleCue } from '../../model/transcript';
 import { isSameSpan } from '../../timeline/times';
@@ -102,10 +101,6 @@ export function joinTickedCards(editor: EditorState): void {
   p.segmentCopy = buildSegmentCopyList(editor);
   if (p.segmentCopy) p.segmentCopyMode ??= 'per-segment';
 }
-
-/** Whether the clip has subtitles that can be shown again: hidden ones, or lines that are off with no caption instead. */
-export const canShowSubtitles = (p: Project): boolean =>
-  !shownText(p) && Boolean(p.hideSubtitles || p.subtitleCues?.length);
 
 /** Brings all cards in line with whether the clip hides its subtitles: the shorts that are made of them show the same. */
 export function hideCardsAsClip({ p, waveRecommendations }: EditorState): void {

@@ -1,4 +1,4 @@
-import { hasTimedSubtitles, turnedLines, typedCaption } from '../../language/display-texts';
+import { canShowSubtitles, hasTimedSubtitles, turnedLines, typedCaption } from '../../language/display-texts';
 import { sourceLanguage, sourceLanguageOptions } from '../../language/language-policy';
 import { captionPreset } from '../../model/templates';
 import { layoutDesign } from '../../render/frame/layout-design';
@@ -8,7 +8,7 @@ import { html, type Markup } from '../../shared/html';
 import { messageOf } from '../../shared/text';
 import { keptSegments, linesHeard } from '../../timeline/kept-time';
 import { setCorrectedLines } from '../cards/apply-card';
-import { canShowSubtitles, hideCardsAsClip, hideSubtitles } from '../cards/card-list';
+import { hideCardsAsClip, hideSubtitles } from '../cards/card-list';
 import { isAtWork } from '../core/busy';
 import { changedInPlace } from '../core/changed';
 import type { Editable } from '../core/context';

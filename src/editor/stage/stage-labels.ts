@@ -1,8 +1,8 @@
-import { shownText } from '../../language/display-texts';
+import { canShowSubtitles, shownText } from '../../language/display-texts';
 import { captionPreset } from '../../model/templates';
 import { html, setMarkup } from '../../shared/html';
 import { patchMarkup } from '../../shared/patch';
-import { canShowSubtitles, cardBesideClip } from '../cards/card-list';
+import { cardBesideClip } from '../cards/card-list';
 import type { Editable } from '../core/context';
 import { clipTotals, exportLabel, keptTotalLabel } from '../core/main-button';
 import type { EditorState } from '../core/state';

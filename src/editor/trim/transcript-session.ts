@@ -1,3 +1,4 @@
+import { canShowSubtitles } from '../../language/display-texts';
 import type { ClipRange, TimeSpan } from '../../model/ranges';
 import type { SubtitleCue } from '../../model/transcript';
 import { messageOf } from '../../shared/text';
@@ -10,7 +11,7 @@ import { clamp, overlapSeconds, SHORTEST_SECONDS, thousandth } from '../../timel
 import { cutOutTrimRange, restoreCutOutRange } from '../../timeline/trim-range';
 import { leaveCollectedRange, setCorrectedLines } from '../cards/apply-card';
 import { ensureWaveRecCopy } from '../cards/card-copy';
-import { canShowSubtitles, chooseCard, clipCard, hideSubtitles } from '../cards/card-list';
+import { chooseCard, clipCard, hideSubtitles } from '../cards/card-list';
 import { fitCards, hasSubtitles, keptAfterMove, setSubtitles, showsLines } from '../cards/clip-edits';
 import { changed, repaint } from '../core/changed';
 import type { EditorState } from '../core/state';
