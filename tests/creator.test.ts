@@ -80,6 +80,26 @@ test('of two windows each goes on with its own half-written post, and leaves it 
   await expect.poll(laterShown).toBe('둘째');
 });
 
+test('a window that comes back after another has its own half-written post, unless that one went on with it', async () => {
+  const visitor = await newVisitor();
+  const [first, second] = [await openStudio(visitor, '#creator'), await openStudio(visitor, '#creator')];
+  await second.fill(TITLE, '둘째');
+  const shownToFirst = async () => {
+    await second.goto('about:blank');
+    await first.reload();
+    return first.inputValue(TITLE);
+  };
+  await expect.poll(shownToFirst).toBe('둘째');
+  await second.goBack();
+  expect(await second.inputValue(TITLE)).toBe('둘째');
+  await expect.poll(() => first.inputValue(TITLE)).toBe('');
+  await expect.poll(shownToFirst).toBe('둘째');
+  await first.fill(TITLE, '첫째');
+  await second.goBack();
+  expect(await second.inputValue(TITLE)).toBe('');
+  expect(await first.inputValue(TITLE)).toBe('첫째');
+});
+
 test('the way back leads through the tabs, and the shortcut to the calendar', async () => {
   const page = await openStudio(await newVisitor());
   await page.click('#main [data-action="creator"]');

@@ -18,6 +18,8 @@ export interface FormRecord {
   isProposal?: boolean;
   /** The record that a new form is saved as takes over its id: a form that comes back after a crash knows that it was. */
   id?: string;
+  /** The window that it was taken from, while this one has given it nothing. That one may come back, as after a crash. */
+  from?: string;
 }
 
 /** The forms that were begun, by their keys. The one that was changed last comes last. */
@@ -69,7 +71,10 @@ export function withGiven(forms: Forms, key: string, given: Values, defaults: Va
   const unasked = { ...defaults, ...opened };
   const changes = Object.entries({ ...record?.given, ...given }).filter(([name, value]) => value !== unasked[name]);
   const id = record?.id ?? crypto.randomUUID();
-  return { ...without(forms, key), [key]: { ...record, opened, given: Object.fromEntries(changes), id } };
+  return {
+    ...without(forms, key),
+    [key]: { ...record, opened, given: Object.fromEntries(changes), id, from: undefined },
+  };
 }
 
 /** Opens a form on a proposal, in place of all that it held. */
@@ -119,7 +124,7 @@ export function withProposedPost(
   if (!record) return withProposal(begun, key, opened);
   // A video that comes with the proposal was chosen last.
   const given = opened.media ? without(record.given, 'media') : record.given;
-  const proposed = { ...record, opened: { ...record.opened, ...opened }, given, isProposal: true };
+  const proposed = { ...record, opened: { ...record.opened, ...opened }, given, isProposal: true, from: undefined };
   return withForm(without(begun, earlier), key, proposed);
 }
 
@@ -136,15 +141,21 @@ export function withDay(forms: Forms, day: string): Forms {
 }
 
 /**
- * The forms of a window with those that a closed one has left. New posts wait for one another here. Any other form that
- * both have begun is `waiting` there until this window is done with its own.
+ * The forms of a window with those that another one has left, or with the `wanted` ones of them. New posts wait for one
+ * another here. Any other form that both have begun is `waiting` there until this window is done with its own.
  */
-export function withLeft(forms: Forms, left: Forms): { forms: Forms; waiting: Forms } {
+export function withLeft(
+  forms: Forms,
+  left: Forms,
+  isWanted = (_: FormRecord) => true,
+): { forms: Forms; waiting: Forms } {
   const taken: Record<string, FormRecord> = {};
   const waiting: Record<string, FormRecord> = {};
   const isHere = ({ id }: FormRecord) => id !== undefined && Object.values(forms).some(record => record.id === id);
-  for (const [key, record] of Object.entries(left).filter(([, record]) => !isHere(record))) {
-    if (!forms[key]) taken[key] = record;
+  for (const [key, record] of Object.entries(left)) {
+    if (!isWanted(record)) waiting[key] = record;
+    else if (isHere(record)) continue;
+    else if (!forms[key]) taken[key] = record;
     else if (!key.startsWith(NEW_POST)) waiting[key] = record;
     else if (isBegun(record)) taken[proposedPostKey(record.id ?? crypto.randomUUID())] = record;
   }

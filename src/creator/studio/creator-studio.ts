@@ -13,6 +13,7 @@ import { activeChannels, byId } from '../calendar/creator-data';
 import { CREATOR_KEY, storedCreator } from '../calendar/creator-document';
 import { createCreatorStore } from '../calendar/creator-store';
 import { withoutSaved } from '../calendar/forms-data';
+import { isOwnKey, withoutReturned } from '../calendar/window-forms';
 import { calendarRows, calendarView } from './calendar-ui';
 import { channelRows, channelsView } from './channels-ui';
 import { reveal } from './fields-ui';
@@ -109,8 +110,9 @@ function endSavedForms({ state, store }: Studio): void {
  * saved here, so no form goes on showing it.
  */
 function followOtherWindow({ state, store, render }: Studio, { key }: StorageEvent): void {
-  if (key !== CREATOR_KEY) return;
-  dropPlannedVideos(state, store.read().posts.filter(isActivePost));
+  if (key === CREATOR_KEY) dropPlannedVideos(state, store.read().posts.filter(isActivePost));
+  else if (isOwnKey(key)) state.forms = withoutReturned(state.forms);
+  else return;
   render();
 }
 
