@@ -1,11 +1,12 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import { dropVideo, keepVideo } from '../../bridge/exports-store';
 import { shortLink } from '../../bridge/video-links';
+import { saveStoredRanking } from '../core/output-save';
 import { rankingCopyRows } from '../model/copy-data';
 import { newRanking, type RankingRow } from '../model/project-data';
 import { editScene, outputOf, rankingOf } from '../model/testing';
 import { loadClip, sceneOf } from '../player/testing';
-import { rankingSaveOutput } from '../store/ranking-store';
+import { rankingSavedOutput, rankingSaveOutput } from '../store/ranking-store';
 import { openStudio, shortVideo, storeClips } from './testing';
 
 beforeEach(() => localStorage.clear());
@@ -207,6 +208,16 @@ test('a video is that of its ranking again once an edit is undone', async () => 
   expect(shown()).toBe('✓ 완성된 영상');
   studio.press('redo');
   expect(shown()).toBe('이전 설정으로 만든 영상');
+});
+
+test('a ranking that is saved again after it has left the studio has its new file there', async () => {
+  const output = { ...outputOf(newRanking(), 'deleted'), saved: true };
+  await rankingSaveOutput(output.snapshot, output);
+  const media = { kind: 'export', id: 'new', name: output.name } as const;
+  const write = async () => ({ persisted: true, message: '저장했어요.', media });
+  expect(await saveStoredRanking(output.id, output.blob, write)).toEqual(media);
+  expect(await rankingSavedOutput(media)).toMatchObject({ id: output.id, saved: true });
+  expect(await saveStoredRanking('unknown', output.blob, write)).toBeUndefined();
 });
 
 test('the picker offers an original once, however many ranks have it', async () => {
