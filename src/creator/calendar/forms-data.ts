@@ -85,10 +85,11 @@ export const withProposal = (forms: Forms, key: string, opened: Values): Forms =
 export const withoutSaved = (forms: Forms, isSaved: (id: string | undefined) => boolean): Forms =>
   Object.fromEntries(Object.entries(forms).filter(([, { id }]) => !isSaved(id)));
 
-/** Takes back what a form was given. What was proposed stays. */
-export function withoutGiven(forms: Forms, key: string): Forms {
+/** Takes back what a form was given, or the named values of that. What was proposed stays. */
+export function withoutGiven(forms: Forms, key: string, names?: readonly string[]): Forms {
   const record = forms[key];
-  return record ? withForm(forms, key, { ...record, given: {} }) : forms;
+  const given = names ? names.reduce<Values>(without, record?.given ?? {}) : {};
+  return record ? withForm(forms, key, { ...record, given }) : forms;
 }
 
 /** Dismisses a proposal with which the creator has not begun. */

@@ -4,8 +4,10 @@ import { onHook, whileDisabled } from '../../shared/room';
 import { messageOf } from '../../shared/text';
 import { byId } from '../calendar/creator-data';
 import { localDay } from '../calendar/days';
+import { withoutGiven } from '../calendar/forms-data';
 import { archiveList, note, panel, reveal, smallButton } from './fields-ui';
-import type { Studio, StudioState, SubjectRows } from './state';
+import { editedPostKey } from './post-form-ui';
+import { changeForms, type Studio, type StudioState, type SubjectRows } from './state';
 
 // Posts as the calendar lists them: the cards of a day, the board of a month, the archive.
 
@@ -107,6 +109,8 @@ export const postRows: SubjectRows = studio => {
         if (!post) throw new Error('일정을 찾지 못했어요.');
         const isUploaded = dataset.targetUploaded === 'true';
         store.savePost({ ...post, stage: isUploaded ? '게시' : '검수', confirmPublished: isUploaded });
+        // Saving its half-written form must not take that back.
+        changeForms(state, forms => withoutGiven(forms, editedPostKey(id), ['stage', 'confirmPublished']));
         return showSaved(isUploaded ? '올린 것(게시 완료)으로 표시했어요.' : '올릴 것(예약·게시 전)으로 변경했어요.');
       }),
       onHook('data-edit-post', id => {

@@ -303,6 +303,20 @@ test('a post keeps its archived channel through its form, and loses it only to a
   expect(store.read().posts).toMatchObject([{ channelId: '' }]);
 });
 
+test('the form of a post shows the stage that its card has set since, beside what was typed', async () => {
+  store.savePost(POST);
+  const { part, press, submit, type } = await testStudio();
+  press('[data-edit-post]');
+  press('[data-form-upload-kind="uploaded"]');
+  type('[name="notes"]', '메모');
+  for (const stage of ['게시', '검수']) {
+    press('#creator-day-box [data-toggle-uploaded]');
+    expect(part('[name="stage"]').value).toBe(stage);
+  }
+  submit(FORM);
+  expect(store.read().posts).toMatchObject([{ stage: '검수', notes: '메모' }]);
+});
+
 test('the kind buttons show the stage that is saved', async () => {
   const { press, submit, text } = await testStudio();
   const kind = `#${FORM} [data-form-upload-kind][aria-pressed="true"]`;
