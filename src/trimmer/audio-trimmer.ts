@@ -139,7 +139,7 @@ function newTrimmer(options: AudioTrimmerOptions, parts: TrimmerParts, signal: A
     extendPlayFrom: undefined,
 
     combineCopyMode: options.segmentCopyMode === 'shared' ? 'shared' : 'per-segment',
-    combineBetweenClock: false,
+    combineBetweenClock: options.hasBetweenClock !== false && options.clockMode === 'between',
     combineSegmentLevel: options.showSegmentLevel !== false,
     combineLevelStyle: resolveSegmentLevelStyle(options),
     combineLevelCustom: options.segmentLevelCustom ?? '',

@@ -193,6 +193,8 @@ export const recChanges: Actions = {
   }),
   recBetweenClock(t, _, control) {
     t.combineBetweenClock = isChecked(control);
+    const clockMode = t.combineBetweenClock ? 'between' : 'none';
+    t.options.onSegmentLevelChange?.({ clockMode, showCenterClock: false });
   },
   recReinterp(t, _, control) {
     t.combineReinterp = isChecked(control);

@@ -1,4 +1,4 @@
-import type { ClipRange, KeptSegment, SegmentCopyMode, TimeSpan } from '../model/ranges';
+import type { ClipRange, ClockMode, EditingFields, KeptSegment, SegmentCopyMode, TimeSpan } from '../model/ranges';
 import type {
   MusicClimaxConfig,
   MusicSignals,
@@ -125,7 +125,7 @@ export interface RecommendationCallbacks {
   onRecommendationKindChange?(kind: RecommendKind): void;
   onMusicTuningChange?(tuning: MusicTuning): void;
   onDismissMusicSuggestion?(): void;
-  onSegmentLevelChange?(changes: Partial<CombineChoices>): void;
+  onSegmentLevelChange?(changes: Partial<CombineChoices> & Pick<EditingFields, 'clockMode' | 'showCenterClock'>): void;
   /**
    * The creator has chosen between shared and separate texts. With a pick, the headline or the commentary of that card
    * becomes the one for all.
@@ -176,6 +176,8 @@ export interface AudioTrimmerOptions
   segmentCopyMode?: SegmentCopyMode;
   /** Joined segments can have a clock between them; only false takes the offer away. */
   hasBetweenClock?: boolean;
+  /** The clock of the short. The box for one between joined segments shows it, and sets it. */
+  clockMode?: ClockMode;
   /** The place of the waveform belongs to the caller's list of subtitles. */
   transcriptMode?: boolean;
   /** Seconds that a short of this clip lasts; its kept time when absent. */

@@ -3,6 +3,7 @@ import { recommendFromTranscript } from '../../recommend/waveform-recommendation
 import { cardToClip } from '../cards/apply-card';
 import { recommendations } from '../cards/card-state';
 import type { Editable } from '../core/context';
+import { clipTotals } from '../core/main-button';
 import { copyTargets } from '../headlines/copy-targets';
 import { productTalk, testEditor } from '../testing';
 import { trimSession } from './trim-session';
@@ -23,6 +24,7 @@ function openTrimmer(project: Partial<Editable> = {}) {
   mountTrimmer(editor, host);
   return {
     editor,
+    host,
     press: (hook: string) => host.querySelector<HTMLElement>(`[data-${hook}]`)?.click(),
     clip: () => ({ start: editor.p.start, end: editor.p.end, lines: editor.p.subtitleCues?.map(({ text }) => text) }),
   };
@@ -60,6 +62,21 @@ test.each(['rec-preview="0"', 'rec-edit-subtitles="0"', 'trim="reset-range"'])(
     }
   },
 );
+
+test('the box for a clock between joined cards counts for the main button, and stays ticked', () => {
+  const { editor, host, press } = openTrimmer();
+  const box = () => host.querySelector<HTMLInputElement>('[data-rec-between-clock]');
+  press('rec-select-all="all"');
+  // Together they fit into one short.
+  for (const card of editor.waveRecommendations) card.end = card.start + 10;
+  const { checked } = clipTotals(editor);
+  box()?.click();
+  expect(clipTotals(editor).checked.seconds - checked.seconds).toBeCloseTo(0.9 * (checked.count - 1));
+  mountTrimmer(editor, host);
+  expect(box()?.checked).toBe(true);
+  box()?.click();
+  expect(clipTotals(editor).checked).toEqual(checked);
+});
 
 test('a subtitle that was deleted at the edge of a card stays deleted when another card was chosen meanwhile', () => {
   const { editor, press, clip } = openTrimmer();

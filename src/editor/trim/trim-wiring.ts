@@ -2,6 +2,7 @@ import type { TimeSpan } from '../../model/ranges';
 import { resolveSegmentLevelStyle } from '../../render/frame/segment-levels';
 import { readSettingText } from '../../shared/settings';
 import { createWaveformReader } from '../../speech/sound/waveform-reader';
+import { resolveClockMode } from '../../timeline/short-length';
 import { type AudioTrimmerOptions, mountAudioTrimmer, type RangeCallbacks } from '../../trimmer/audio-trimmer';
 import { cardCallbacks } from '../cards/card-callbacks';
 import { cardOptions, trimmerCues } from '../cards/card-list';
@@ -62,6 +63,7 @@ function recommendationOptions(editor: EditorState) {
     recommendKind: editor.waveRecKind,
     hideSubtitles: Boolean(p.hideSubtitles),
     hasBetweenClock: !editor.context.applyToScene,
+    clockMode: resolveClockMode(p),
     showSegmentLevel: p.showSegmentLevel,
     segmentLevelStyle: resolveSegmentLevelStyle(p),
     segmentLevelCustom: p.segmentLevelCustom,
