@@ -18,7 +18,7 @@ export function creatorRoom(host: RoomHost): Room<CreatorServices> {
   /** What the next visit opens on. */
   let pendingSeed: CreatorSeed = {};
   // Without the object database the calendar works on what the key-value store has.
-  const restored = storedCreator.restore().catch(() => false);
+  const restored = storedCreator.restore().catch(() => undefined);
   /** Settles when no start of another window counts what this one takes among the videos that are left over. */
   let holding: Promise<unknown> | undefined;
 
@@ -64,8 +64,10 @@ export function creatorRoom(host: RoomHost): Room<CreatorServices> {
     clicks: [onAction('creator', () => openCreator())],
     services: { readCreatorData: () => readCreatorData(), openCreator, creatorOutput },
     async start() {
-      if (await restored) host.render();
-      await dropUnlinkedOutputs().catch(() => undefined);
+      const hasNews = await restored;
+      if (hasNews) host.render();
+      // Posts may be missing in a document that couldn't be restored, and their videos with them.
+      if (hasNews !== undefined) await dropUnlinkedOutputs().catch(() => undefined);
     },
   };
 }
