@@ -73,7 +73,8 @@ test('an afternoon: from what is said to a short with texts, translation, music 
   const page = await openStudio(visitor);
   await page.evaluate(address => localStorage.setItem('kovimbra-catalog-server-v1', address), server.url);
   const openTab = (name: string) => page.tap(`#editor [data-tab="${name}"]`);
-  const unfold = (name: string) => page.tap(`[data-fold="${name}"] > summary`);
+  // By key: the next fold can scroll to where the last one was, and a tap this soon would be taken for its second.
+  const unfold = (name: string) => page.press(`[data-fold="${name}"] > summary`, 'Enter');
 
   await pickVideo(page, 'public/assets/sample.mp4');
   await page.waitForSelector('#editor :text("음성 쉼표 맞춤 구간 3개를 찾았어요")');

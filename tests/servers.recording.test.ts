@@ -59,7 +59,8 @@ test('with servers a found video becomes three shorts, a written upload text and
   await page.click('#app-nav-back');
   await page.click('[data-batch-action="plan-series"]');
   await page.click('#creator-series-form [type="submit"]');
-  await page.click('#creator-series-confirm [type="submit"]');
+  // It lies where the last press was, and a click this soon would be taken for its second tap.
+  await page.press('#creator-series-confirm [type="submit"]', 'Enter');
   // The form lies screens below the posts that it has made.
   const topOfPost = async () => (await page.locator('#creator-day-box [data-record]').boundingBox())?.y;
   await expect.poll(topOfPost).toBeGreaterThan(0);
