@@ -78,6 +78,12 @@ export function switchedOff(stored: DisplayTranslation | undefined): DisplayTran
   return { ...stored, target: 'original', ...(Object.keys(corrections).length && { corrections }) };
 }
 
+/** What remains of a translation whose texts have been replaced; undefined when the creator has corrected nothing in it. */
+export function onlyCorrections(stored: DisplayTranslation | undefined): DisplayTranslation | undefined {
+  const corrections = correctionsIn(stored);
+  return Object.keys(corrections).length ? { target: 'original', corrections } : undefined;
+}
+
 /** All that the creator has corrected, also in the language that is shown. */
 function correctionsIn(stored: DisplayTranslation | undefined): TranslationCorrections {
   if (!isTranslated(stored) || !stored.manualEditedPaths?.length) return stored?.corrections ?? {};

@@ -1,4 +1,5 @@
 import { youtubeVideoId } from '../../bridge/video-links';
+import { onlyCorrections } from '../../language/display-translation';
 import { koreanSlips } from '../../language/subtitle-translation-data';
 import { topicSourceLanguage } from '../../language/topic-translation';
 import type { RankingCopyRow, RankingCopyScene } from '../../model/planning';
@@ -147,7 +148,8 @@ export function applyRankingCopy(
   scenes: readonly RankingCopyScene[],
   language: TranslationTarget,
 ): RankingProject {
-  const { displayTranslation: _, ...next } = structuredClone(project);
+  const next = structuredClone(project);
+  next.displayTranslation = onlyCorrections(next.displayTranslation);
   for (const { rank, title, description } of scenes) {
     const row = next.rows.find(row => row.rank === rank);
     if (!row) throw new Error('추천할 순위가 바뀌었어요.');

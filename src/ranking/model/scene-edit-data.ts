@@ -1,6 +1,7 @@
 import { hasActiveBgm, normalizeBgm } from '../../audio/music/bgm-data';
 import { displayTextProject } from '../../language/display-projection';
 import { hasOwnScene } from '../../language/display-texts';
+import { onlyCorrections } from '../../language/display-translation';
 import type { Project } from '../../model/project';
 import type { KeptSegment } from '../../model/ranges';
 import type { SubtitleCue } from '../../model/transcript';
@@ -179,7 +180,7 @@ export function applyRankingSceneEdit(
   const texts = shownTexts(edit);
   if (texts.label !== before.label || texts.note !== before.note) {
     Object.assign(row, { given: givenTexts(row) }, texts);
-    delete next.displayTranslation;
+    next.displayTranslation = onlyCorrections(next.displayTranslation);
   }
   row.captionOrigin = 'manual-editor';
   return { ...next, autoFitEnabled: false, aiSceneCopy: false };

@@ -1,5 +1,6 @@
 import { youtubeVideoId } from '../../bridge/video-links';
 import { typedCaption } from '../../language/display-texts';
+import { onlyCorrections } from '../../language/display-translation';
 import { composed } from '../../shared/text';
 import { clamp } from '../../timeline/times';
 import { controlValue } from '../core/controls';
@@ -134,7 +135,10 @@ function typeRowField(studio: Studio, field: HTMLInputElement): void {
   const row = activeRow(studio);
   Object.assign(row, { given: givenTexts(row), [name]: value });
   const scene = ownScene(row);
-  if (scene) delete Object.assign(scene, inSceneEdit[name](value, scene)).displayTranslation;
+  if (scene) {
+    const displayTranslation = onlyCorrections(scene.displayTranslation);
+    Object.assign(scene, inSceneEdit[name](value, scene), { displayTranslation });
+  }
   const isTime = typeof value === 'number';
   if (isTime) studio.project.autoFitEnabled = false;
   studio.previewKind = 'scene';
