@@ -1,5 +1,6 @@
 import { expect, onTestFinished, test, vi } from 'vitest';
 import { installPhone, PhoneError } from '../../simulator/phone/install';
+import type { BatchServices } from '../model/neighbours';
 import noLength from '../render/recording/test-sources/no-length.webm?url';
 import type { WorkflowHost } from './core/workflow-host';
 
@@ -151,6 +152,22 @@ test('a short that is saved in the last step has its work and its texts, also wh
     expect(value(TITLE)).toBe('시장 제목');
     await services.syncWorkflowOutput(output.blob, output.name, { ...outputProject(output), exportId: video.id });
     await deleteSavedVideo(video.id);
+  }
+});
+
+test('a short whose tool can record nothing on a full device is saved all the same, and once', async () => {
+  const saveStoredClip = vi.fn<BatchServices['saveStoredClip']>(async (_, write) => {
+    return (await write(videoFile(), '꽉 찬 기기.mp4', { details: true, requestId: 'clip' })).media;
+  });
+  saveStoredClip.mockRejectedValueOnce(new DOMException('full', 'QuotaExceededError'));
+  const { services, press, toasts } = openWorkflow('upload', { rooms: { batch: { saveStoredClip } } });
+  const record = { tool: 'batch', batchId: 'job', clipId: 'clip' } as const;
+  await services.callbacks.onOutput(videoFile(), '꽉 찬 기기.mp4', { ...short, record });
+  for (const _ of ['full', 'with room again']) {
+    await press(action('workflow-save-output'));
+    expect(toasts.pop()).toBe('파일 앱 → 다운로드 → kovimbra에 저장했어요.');
+    const { videos } = await listSavedVideos();
+    expect(videos.filter(({ name }) => name.endsWith('꽉 찬 기기.mp4'))).toHaveLength(1);
   }
 });
 

@@ -13,16 +13,20 @@ export async function saveCurrentOutput(host: WorkflowHost): Promise<string> {
   const output = workflowOutput();
   const { saveOutput } = await import('../../bridge/output');
   if (!output) return '';
-  let saved: SavedOutput | undefined;
-  const write: WriteFile = async (...file) => {
-    saved = await saveOutput(...file);
-    return saved;
+  let writing: Promise<SavedOutput> | undefined;
+  const write: WriteFile = (file, name, options) => {
+    writing = saveOutput(file, name, { ...options, exportId: output.exportId });
+    return writing;
   };
-  const recorded = await saveForMaker(host, output, write);
+  const recorded = await saveForMaker(host, output, write).catch(error => {
+    if (writing) throw error;
+    // A tool that can't record anything, as on a full device, must not keep the file back.
+    return undefined;
+  });
   const exportId = recorded?.id ?? output.exportId;
   // A save after another one has a new request: that of a file that was deleted since has been answered.
   const requestId = exportId ? `${output.id}-${exportId}` : output.id;
-  saved ??= await saveOutput(output.blob, savedName(output), { details: true, requestId, exportId });
+  const saved = await (writing ?? saveOutput(output.blob, savedName(output), { details: true, requestId, exportId }));
   if (saved.media) await rememberFile(output, saved.media);
   return saved.message;
 }
