@@ -3,7 +3,7 @@ import type { MusicClimaxConfig, MusicSignals, Recommendation, RecommendKind } f
 import type { SubtitleCue } from '../model/transcript';
 import type { SegmentLevelStyle } from '../render/frame/segment-levels';
 import { keptSeconds, keptSpan, segmentsInside, totalSeconds } from '../timeline/kept-time';
-import { joinRanges, type ShortRange } from '../timeline/short-length';
+import { joinCards, joinRanges, type ShortRange } from '../timeline/short-length';
 import { fitsOneShort, holdsSpan, isSameSpan, overlapSeconds } from '../timeline/times';
 import type { AudioTrimmerOptions, PlaybackScope, PreviewState } from './trimmer-options';
 
@@ -134,11 +134,13 @@ export const separateSeconds = (t: Trimmer): number => totalSeconds(selectionCli
 /** Seconds that one short of all collected ranges lasts. */
 export const joinedSeconds = (t: Trimmer): number => secondsOf(t, joinRanges(selectionClips(t)));
 
-/** Seconds of what the collected ranges become: one short where they fit into it, else several. */
-export function selectionsSeconds(t: Trimmer): number {
-  const joined = joinedSeconds(t);
-  return fitsOneShort(joined) ? joined : separateSeconds(t);
-}
+/** Seconds of what several clips become: one short where they fit into it, else several. */
+const severalSeconds = (joined: number, separate: number) => (fitsOneShort(joined) ? joined : separate);
+
+export const selectionsSeconds = (t: Trimmer): number => severalSeconds(joinedSeconds(t), separateSeconds(t));
+
+export const cardsSeconds = (t: Trimmer, cards: readonly Recommendation[]): number =>
+  severalSeconds(secondsOf(t, joinCards(cards)), totalSeconds(cards));
 
 const isClipOf = (card: Recommendation, clip: TimeSpan) => isSameSpan(card, clip) || isSameSpan(keptSpan(card), clip);
 

@@ -1,12 +1,13 @@
 import type { TimeSpan } from '../model/ranges';
 import { html, type Markup } from '../shared/html';
-import { keptSeconds, totalSeconds } from '../timeline/kept-time';
+import { keptSeconds } from '../timeline/kept-time';
 import { MAX_SELECTIONS } from '../timeline/manual-clips';
 import { type RangeBand, rangeBands } from '../timeline/range-list';
 import { fitsOneShort, LONGEST_SECONDS, tenth } from '../timeline/times';
 import { longestSpan, removedTrimRanges, trimTime } from '../timeline/trim-range';
 import {
   cardLabel,
+  cardsSeconds,
   currentClip,
   currentCuts,
   currentSeconds,
@@ -84,7 +85,7 @@ function totalBadge(t: Trimmer): string {
   const removed = removedTrimRanges(t.options.duration, currentCuts(t), cutBounds(t));
   const removedSeconds = removed.reduce((sum, { duration }) => sum + duration, 0);
   if (t.selections.length) return `담은 ${t.selections.length}개 · 총 ${oneDecimal(selectionsSeconds(t))}초`;
-  if (checked.length > 1) return `선택 ${checked.length}개 · 총 ${oneDecimal(totalSeconds(checked))}초`;
+  if (checked.length > 1) return `선택 ${checked.length}개 · 총 ${oneDecimal(cardsSeconds(t, checked))}초`;
   const total = `총 ${oneDecimal(currentSeconds(t))}초`;
   return removedSeconds > 0.05 ? `${total} (✂${oneDecimal(removedSeconds)}초)` : total;
 }

@@ -3,7 +3,7 @@ import { recommendFromTranscript } from '../../recommend/waveform-recommendation
 import { cardToClip } from '../cards/apply-card';
 import { recommendations } from '../cards/card-state';
 import type { Editable } from '../core/context';
-import { clipTotals } from '../core/main-button';
+import { clipTotals, keptTotalLabel } from '../core/main-button';
 import { copyTargets } from '../headlines/copy-targets';
 import { productTalk, testEditor } from '../testing';
 import { trimSession } from './trim-session';
@@ -66,12 +66,15 @@ test.each(['rec-preview="0"', 'rec-edit-subtitles="0"', 'trim="reset-range"'])(
 test('the box for a clock between joined cards counts for the main button, and stays ticked', () => {
   const { editor, host, press } = openTrimmer();
   const box = () => host.querySelector<HTMLInputElement>('[data-rec-between-clock]');
-  press('rec-select-all="all"');
   // Together they fit into one short.
   for (const card of editor.waveRecommendations) card.end = card.start + 10;
+  mountTrimmer(editor, host);
+  press('rec-select-all="all"');
   const { checked } = clipTotals(editor);
   box()?.click();
-  expect(clipTotals(editor).checked.seconds - checked.seconds).toBeCloseTo(0.9 * (checked.count - 1));
+  expect(checked).toMatchObject({ count: 3, seconds: 30 });
+  expect(keptTotalLabel(clipTotals(editor))).toBe('선택 3개 · 총 31.8초');
+  expect(host.querySelector('.trim-readout b')?.textContent).toBe('선택 3개 · 총 31.8초');
   mountTrimmer(editor, host);
   expect(box()?.checked).toBe(true);
   box()?.click();
