@@ -89,12 +89,24 @@ function headlineRule(editor: EditorState, card: Recommendation) {
   return card.source === 'transcript' ? opening : best;
 }
 
+/** The clip as if it were a card: made into a short earlier, it has the headline of one that is gone. */
+const clipAsCard = (editor: EditorState): Recommendation => ({
+  ...{ id: '', index: 0, label: '', summary: '', source: 'transcript' },
+  ...{ start: editor.p.start, end: editor.p.end, duration: editor.p.end - editor.p.start },
+  headline: editor.p.headline ?? '',
+  cues: [...keptRangeCues(editor)],
+});
+
 /**
  * Makes a correction of lines, and writes anew what was written by rule from the lines as they were: headlines and
- * commentaries of cards, and the headline that the clip has from one of them.
+ * commentaries of cards, and the headline of the clip.
  */
 export function correctLines(editor: EditorState, correct: () => void): void {
   const { p, waveRecommendations: cards } = editor;
+  const { headline: clipHeadline, _globalHeadlineEdited: isTyped } = p;
+  const isByRule = (write: (typeof headlineRules)[number]) => write(editor, clipAsCard(editor)) === clipHeadline;
+  const writeForClip = clipHeadline && !isTyped ? headlineRules.find(isByRule) : undefined;
+  const saidInClip = textOf(keptRangeCues(editor));
   const before = cards.map(card => ({
     said: textOf(linesOfCard(editor, card)),
     headline: card.headline,
@@ -111,6 +123,8 @@ export function correctLines(editor: EditorState, correct: () => void): void {
     const { reinterpretationNote } = card;
     editor.trimmer?.updateRecommendationCopy(index, { headline: card.headline, reinterpretationNote });
   }
+  const isStale = writeForClip && p.headline === clipHeadline && textOf(keptRangeCues(editor)) !== saidInClip;
+  if (isStale) p.headline = writeForClip(editor, clipAsCard(editor)) || clipHeadline;
 }
 
 export function ensureAllWaveRecCopies(editor: EditorState): void {

@@ -179,6 +179,21 @@ test.each([
   expect(editor.p.reinterpretationNote).toContain('두부');
 });
 
+test.each([
+  ['투부는 마지막에 넣어야 부드러워요.', '두부는 마지막에 넣어야 부드러워요.'],
+  ['투부 이야기', '투부 이야기'],
+])('a short that has left its card behind: the headline "%s" becomes "%s"', (headline, corrected) => {
+  const editor = openCards({}, { headline, subtitleCues: misheard, status: 'done' });
+  setCorrectedLines(
+    editor,
+    misheard.map(cue => ({ ...cue, hidden: true })),
+  );
+  expect(editor.p.headline).toBe(headline);
+  const lines = misheard.map(cue => ({ ...cue, text: cue.text.replace('투부', '두부') }));
+  setCorrectedLines(editor, lines);
+  expect(editor.p.headline).toBe(corrected);
+});
+
 test('the headline follows a line that is typed in the trimmer, letter by letter', () => {
   const first = card(30, 50, { headline: '투부는 마지막에 넣어야 부드러워요.', source: 'transcript', cues: misheard });
   const editor = openCards({ waveRecommendations: [first, card(100, 110)] }, { headline: first.headline });
