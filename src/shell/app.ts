@@ -14,12 +14,10 @@ import { generalRows } from './actions';
 import { stampDialogs } from './frame/dialog-order';
 import { addRows, installDispatch } from './frame/dispatch';
 import { installHistory, kovimbraBack } from './frame/history';
-import { installFocusKeeper } from './frame/keep-focus';
 import { neighbours } from './frame/neighbours';
 import { networkStatus } from './frame/network-status';
 import { startRooms } from './frame/room-loader';
 import { installThumbnails, routeInLocation, showPage } from './frame/routes';
-import { dropSecondTaps } from './frame/second-taps';
 import { installSheet } from './frame/sheet';
 import { type InstallOffer, state } from './frame/state';
 import { toast } from './frame/toast';
@@ -42,9 +40,7 @@ void windowId();
 // What the first render reads stands before it; what can wait comes after.
 state.appLocale = readAppLocale();
 explainMissingParts();
-dropSecondTaps();
 stampDialogs();
-installFocusKeeper();
 state.projects = storedProjects() ?? [];
 
 addRows(generalRows);
@@ -73,6 +69,7 @@ hydrateIcons();
 applyStaticChromeLocale(document, state.appLocale);
 void showPage();
 networkStatus();
+followPresses().catch(error => console.warn('Double taps and the lost focus are left as the browser has them.', error));
 
 restoreSettings().catch(error => console.warn('The settings stay as the key-value store has them.', error));
 recoverProjects().catch(error => console.warn('The projects stay as the key-value store has them.', error));
@@ -105,4 +102,14 @@ async function afterFirstPage(): Promise<void> {
 /** Without the fonts the page shows the platform's own. */
 function loadFonts(): Promise<unknown> {
   return import('../shared/fonts.css').catch(console.warn);
+}
+
+/** Nobody presses anything before the first page is painted. */
+async function followPresses(): Promise<void> {
+  const [{ dropSecondTaps }, { installFocusKeeper }] = await Promise.all([
+    import('./frame/second-taps'),
+    import('./frame/keep-focus'),
+  ]);
+  dropSecondTaps();
+  installFocusKeeper();
 }

@@ -12,7 +12,6 @@ import { outputPreview } from '../core/previews';
 import type { WorkflowHost } from '../core/workflow-host';
 import { uploadCopyPanel } from './copy-ui';
 import { savedName, workflowOutput } from './output';
-import { saveCurrentOutput } from './save';
 
 // The download step: the finished video, its texts, and the two ways to save it.
 
@@ -32,7 +31,7 @@ export function uploadRows(host: WorkflowHost): Rows {
   return {
     clicks: [
       onAction('workflow-watch-output', () => watchOutput(host)),
-      onSave('workflow-save-output', () => saveCurrentOutput(host)),
+      onSave('workflow-save-output', async () => (await import('./save')).saveCurrentOutput(host)),
       onSave('workflow-save-folder', copyToFolder, '폴더에 저장하지 못했어요.'),
     ],
   };
