@@ -111,8 +111,9 @@ test('an afternoon: from what is said to a short with texts, translation, music 
   await page.tap('[data-bgm-mode="mix"]');
   await openTab('caption');
   await page.tap('[data-edit="dubbing"]');
-  await page.tap('[data-dub="generate"]');
-  await page.tap('[data-dub="apply"]:enabled');
+  // Both come to lie where the last tap was.
+  await page.press('[data-dub="generate"]', 'Enter');
+  await page.press('[data-dub="apply"]:enabled', 'Enter');
   await page.waitForSelector('.dubbing-dialog', { state: 'detached' });
 
   await page.tap('#editor [data-edit="export"]');
