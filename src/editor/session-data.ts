@@ -9,7 +9,7 @@ import type { Project } from '../model/project';
 import type { MusicClimaxConfig } from '../model/recommendation';
 import { captionPreset } from '../model/templates';
 import { MAX_SELECTIONS } from '../timeline/manual-clips';
-import { resolveClockMode } from '../timeline/short-length';
+import { partsOf, resolveClockMode } from '../timeline/short-length';
 import { clamp } from '../timeline/times';
 import { isPlannedClip } from './cards/fill-in';
 import type { Editable, EditorContext, EditorTab } from './core/context';
@@ -52,7 +52,12 @@ export function openedProject(project: Editable, context: EditorContext): Editab
   if (!isPlanned) Object.assign(p, { style: id, ratio: layout ? '9:16' : p.ratio });
   // Of earlier versions, only a planned clip can be a joined one: its clocks or its texts tell.
   const isJoined = isPlanned && (resolveClockMode(p) === 'between' || (p.segmentCopy?.length ?? 0) > 1);
-  if (!isJoined) p.joinedAt ??= [];
+  // Its parts are noted before a line is cut out, which would pass for one more border.
+  p.joinedAt ??= isJoined
+    ? partsOf(p)
+        .slice(0, -1)
+        .map(({ end }) => end)
+    : [];
   return Object.assign(p, {
     musicTargetDuration: music.targetDuration,
     musicPreRoll: music.preRoll,

@@ -1,6 +1,8 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import type { Recommendation } from '../model/recommendation';
 import { html, partOf } from '../shared/html';
+import { shortSeconds } from '../timeline/short-length';
+import { cutOutTrimRange } from '../timeline/trim-range';
 import type { Editable, EditorContext } from './core/context';
 import { openEditor } from './session';
 import { openedProject, openedRanges, openedRecommending, openedTab } from './session-data';
@@ -62,6 +64,18 @@ test('a project opens with a template that exists, and without cards made for so
   expect(keepsCards({}, { musicTargetDuration: 30 })).toBe(false);
   expect(keepsCards({}, { musicTargetDuration: 26 })).toBe(true);
   expect(keepsCards({ musicPreRoll: 5 }, {})).toBe(true);
+});
+
+test('a joined short of an earlier version gains no clock when a line of it is cut out', () => {
+  const cuts = [
+    { start: 0, end: 10 },
+    { start: 20, end: 30 },
+  ];
+  const stored = { ...link, start: 0, end: 30, cuts, clockMode: 'between' as const, status: 'done' as const };
+  const p = openedProject(stored, contextWith());
+  expect(shortSeconds(p)).toBeCloseTo(shortSeconds(stored));
+  const { cuts: kept } = cutOutTrimRange({ start: 4, end: 6 }, 60, cuts);
+  expect(shortSeconds({ ...p, cuts: kept })).toBeCloseTo(18 + 0.9);
 });
 
 test('stored ticks, ranges and tabs are taken as far as they still mean something', () => {

@@ -11,8 +11,8 @@ const ROUNDING = 0.001;
 
 /**
  * A copy of the clip with another start or end, and with the subtitles of the new range. Those beside it stay as the
- * creator has made them, for when it grows again. What was cut out of the old range is forgotten. Fails as
- * `validateClip`.
+ * creator has made them, for when it grows again. What was cut out of the old range is forgotten, and with it where its
+ * parts met. Fails as `validateClip`.
  */
 export function updateClipRange(
   clip: BatchClip,
@@ -23,7 +23,7 @@ export function updateClipRange(
   const { start = clip.start, end = clip.end } = range;
   if (start === clip.start && end === clip.end) return validateClip(clip, duration);
   const { cuts, silenceAnalysis, ...whole } = clip;
-  const moved = validateClip({ ...whole, start, end }, duration);
+  const moved = validateClip({ ...whole, start, end, joinedAt: [] }, duration);
   const { subtitleCues: known } = clip;
   // Subtitles that are turned off follow the range too: they can be turned on again.
   const hasSubtitles = clip.autoSubtitles || known?.length;

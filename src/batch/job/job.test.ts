@@ -45,7 +45,7 @@ test('a longer range keeps corrected lines, gains those wholly inside it, and lo
   for (const autoSubtitles of [true, false]) {
     const moved = updateClipRange({ ...clip, autoSubtitles }, { end: 40 }, 99, transcript);
     expect(moved.subtitleCues?.map(({ text }) => text)).toEqual(['고친 줄', '새 줄']);
-    expect(moved.cuts).toBeUndefined();
+    expect([moved.cuts, moved.joinedAt]).toEqual([undefined, []]);
   }
   expect(updateClipRange(clip, { end: 30 }, 99).cuts).toEqual(own.cuts);
 });
