@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { UNPLAYABLE } from '../src/render/recording/source-check';
-import { editVideo, newVisitor, openStudio, pickVideo, told } from './app';
+import { editVideo, newVisitor, openStudio, pickVideo, setTime, told } from './app';
 
 test('a picked video opens in the editor, and what is written there outlives a browser that closes', async () => {
   const page = await openStudio(await newVisitor());
@@ -48,4 +48,24 @@ test('a font that could not be fetched is asked for again', async () => {
   await expect.poll(() => isThere('Pretendard')).toBe(true);
   await chooseFont('hand');
   await expect.poll(() => isThere('TrevaskHand')).toBe(true);
+});
+
+test('a double tap deletes one collected range, and not the next one too', async () => {
+  const page = await openStudio(await newVisitor());
+  await editVideo(page, 'public/assets/sample.mp4');
+  await setTime(page, 'end', '2');
+  const ranges = page.locator('[data-trim-remove]');
+  for (const count of [1, 2, 3, 4, 5]) {
+    await page.click('[data-trim="add-range"]');
+    await expect.poll(() => ranges.count()).toBe(count);
+  }
+  for (const [left, button] of [
+    [4, '[data-trim-remove="0"]'],
+    [3, '[data-trim="remove-range"]'],
+  ] as const) {
+    await page.locator(button).scrollIntoViewIfNeeded();
+    const { x = 0, y = 0 } = (await page.locator(button).boundingBox()) ?? {};
+    for (const _ of [1, 2]) await page.touchscreen.tap(x + 10, y + 10);
+    await expect.poll(() => ranges.count()).toBe(left);
+  }
 });

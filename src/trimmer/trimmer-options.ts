@@ -1,4 +1,12 @@
-import type { ClipRange, ClockMode, EditingFields, KeptSegment, SegmentCopyMode, TimeSpan } from '../model/ranges';
+import type {
+  ClipRange,
+  ClockMode,
+  EditingFields,
+  KeptSegment,
+  ManualSelection,
+  SegmentCopyMode,
+  TimeSpan,
+} from '../model/ranges';
 import type {
   MusicClimaxConfig,
   MusicSignals,
@@ -15,6 +23,9 @@ import type { CutOutResult } from '../timeline/trim-range';
 // What a caller of the trimmer gives and gets.
 
 export type PlaybackScope = 'selection' | 'full';
+
+/** A range that was collected for a short of its own. Its id stays the same while its times change. */
+export type CollectedRange = ClipRange & Partial<Pick<ManualSelection, 'selectionId'>>;
 
 /** How a short of several segments shows them. */
 export interface CombineChoices {
@@ -150,7 +161,7 @@ export interface AudioTrimmerOptions
   canUndo?: boolean;
   canRedo?: boolean;
 
-  selections?: ClipRange[];
+  selections?: CollectedRange[];
   /** The place of the collected range that the current range edits; −1 for none. */
   activeSelection?: number;
   /** There is no current range. */
@@ -226,7 +237,7 @@ export interface AudioTrimmer {
   setSegmentCopyMode(mode: SegmentCopyMode): void;
   /** Sets the range. Without `cuts` the kept segments stay; null clears them. */
   setRange(start: number, end: number, cuts?: KeptSegment[] | null): void;
-  setSelections(selections: ClipRange[], activeIndex: number): void;
+  setSelections(selections: CollectedRange[], activeIndex: number): void;
   setPreviewState(state: PreviewState): void;
   /** Marks the line that plays alone by its `key`; none without one. */
   setPlayingCueKey(key?: string): void;

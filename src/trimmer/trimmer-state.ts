@@ -5,7 +5,7 @@ import type { SegmentLevelStyle } from '../render/frame/segment-levels';
 import { keptSeconds, keptSpan, segmentsInside, totalSeconds } from '../timeline/kept-time';
 import { joinCards, joinRanges, type ShortRange } from '../timeline/short-length';
 import { fitsOneShort, holdsSpan, isSameSpan, overlapSeconds } from '../timeline/times';
-import type { AudioTrimmerOptions, PlaybackScope, PreviewState } from './trimmer-options';
+import type { AudioTrimmerOptions, CollectedRange, PlaybackScope, PreviewState } from './trimmer-options';
 
 /** Cards that can be ticked at once. */
 export const MAX_SELECTED = 5;
@@ -75,7 +75,7 @@ export interface Trimmer {
   /** The message that stands over the waveform. */
   soundStatus: string;
 
-  selections: ClipRange[];
+  selections: CollectedRange[];
   activeSelection: number;
   playbackScope: PlaybackScope;
   preview: PreviewState | undefined;

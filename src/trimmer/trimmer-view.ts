@@ -5,6 +5,7 @@ import { MAX_SELECTIONS } from '../timeline/manual-clips';
 import { type RangeBand, rangeBands } from '../timeline/range-list';
 import { fitsOneShort, LONGEST_SECONDS, tenth } from '../timeline/times';
 import { longestSpan, removedTrimRanges, trimTime } from '../timeline/trim-range';
+import type { CollectedRange } from './trimmer-options';
 import {
   cardLabel,
   cardsSeconds,
@@ -214,13 +215,16 @@ export function fieldsView(t: Trimmer): Markup | false {
   return html`${field('start', '시작')}<i aria-hidden="true">→</i>${field('end', '끝')}<output class="trim-length">${length}</output>`;
 }
 
+/** Makes the button that deletes a range another one for the next: the second tap of a double tap isn't meant for that. */
+const idOf = (range: CollectedRange | undefined) => range && html`data-range="${range.selectionId}"`;
+
 export function toolsView(t: Trimmer): Markup {
   const { emptySelection, transcriptMode, onGenerateSelections } = t.options;
   const count = t.selections.length;
   const active = t.selections[t.activeSelection] ? `${t.activeSelection + 1}번 구간` : '';
   const total = oneDecimal(separateSeconds(t));
-  const tool = (action: string, label: string, isShown = true, isDisabled = false) =>
-    html`<button type="button" class="trim-button" data-trim="${action}" ${!isShown && 'hidden'} ${isDisabled && 'disabled'}>${label}</button>`;
+  const tool = (action: string, label: string, isShown = true, isDisabled = false, mark?: Markup) =>
+    html`<button type="button" class="trim-button" data-trim="${action}" ${mark} ${!isShown && 'hidden'} ${isDisabled && 'disabled'}>${label}</button>`;
   return html`<div class="trim-play" ${emptySelection && 'hidden'}>
       ${tool('play', '▷ 선택 구간 재생')}${tool('current', '현재 위치부터')}${tool('focus', '선택 구간 보기', !transcriptMode)}
     </div>
@@ -229,7 +233,7 @@ export function toolsView(t: Trimmer): Markup {
     </div>
     <div class="trim-queue-tools">
       ${tool('add-range', '＋ 구간 추가', true, count >= MAX_SELECTIONS)}
-      ${tool('remove-range', active ? `${active} 삭제` : '선택 구간 삭제', true, !active)}
+      ${tool('remove-range', active ? `${active} 삭제` : '선택 구간 삭제', true, !active, idOf(t.selections[t.activeSelection]))}
       ${tool('restore-range', '↶ 삭제 취소', Boolean(t.options.canRestoreSelection))}
       ${tool('all-ranges', '모든 구간 보기', count > 1 && !transcriptMode)}
       ${tool('preview-all', `▶ 담은 ${count}개 구간 모두 미리보기 (총 ${total}초)`, count > 0)}
@@ -271,7 +275,7 @@ function selectionsView(t: Trimmer): Markup {
     return html`<span class="trim-chip" style="${markColour(index)}">
       <button type="button" data-trim-selection="${index}" aria-pressed="${String(index === t.activeSelection)}" ${isPreviewed && html`aria-current="true"`}
         >${index + 1}번 · ${trimTime(clip.start)}–${trimTime(clip.end)} (${oneDecimal(keptSeconds(clip))}초)</button>
-      <button type="button" data-trim-remove="${index}" aria-label="${index + 1}번 구간 삭제">삭제</button>
+      <button type="button" data-trim-remove="${index}" ${idOf(t.selections[index])} aria-label="${index + 1}번 구간 삭제">삭제</button>
     </span>`;
   };
   return html`<p class="trim-summary" data-part="summary"><b>📌 담은 구간 ${count}개 · 총 ${oneDecimal(selectionsSeconds(t))}초</b>
