@@ -66,9 +66,14 @@ export const isMadeOf = ({ revision, snapshot }: RankingOutput, draft: RankingPr
 
 function isSameWork(one: unknown, other: unknown): boolean {
   if (!isObject(one) || !isObject(other)) return Object.is(one, other);
-  const keys = new Set([...Object.keys(one), ...Object.keys(other)]);
-  return [...keys].every(key => BOOKKEEPING.has(key) || isSameWork(one[key], other[key]));
+  const [made, now] = [asShown(one), asShown(other)];
+  const keys = new Set([...Object.keys(made), ...Object.keys(now)]);
+  return [...keys].every(key => BOOKKEEPING.has(key) || isSameWork(made[key], now[key]));
 }
+
+/** A work without the translation that it has and doesn't show, as after a look at another language. */
+const asShown = (work: Record<string, unknown>): Record<string, unknown> =>
+  work.outputLanguage === 'original' ? { ...work, outputLanguage: undefined, displayTranslation: undefined } : work;
 
 const isObject = (value: unknown): value is Record<string, unknown> => typeof value === 'object' && value !== null;
 

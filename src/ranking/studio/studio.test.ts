@@ -210,6 +210,20 @@ test('a video is that of its ranking again once an edit is undone', async () => 
   expect(shown()).toBe('이전 설정으로 만든 영상');
 });
 
+test('a video is still that of its ranking after a look at another language', async () => {
+  const project = newRanking();
+  const output = outputOf(project);
+  await rankingSaveOutput(project, output);
+  const studio = await openStudio({ ...project, outputId: output.id });
+  for (const [language, shown] of [
+    ['en', '이전 설정으로 만든 영상'],
+    ['original', '✓ 완성된 영상'],
+  ]) {
+    studio.find(`[data-quick-translate="${language}"]`).click();
+    await expect.poll(() => studio.text('.rank-result h3')).toBe(shown);
+  }
+});
+
 test('a ranking that is saved again after it has left the studio has its new file there', async () => {
   const output = { ...outputOf(newRanking(), 'deleted'), saved: true };
   await rankingSaveOutput(output.snapshot, output);
