@@ -103,8 +103,8 @@ export function linkedTitle(row: RankingRow): string {
 /** What tells most about a row's video; nothing when only a camera has named it. */
 function sourceTitle(row: RankingRow): string {
   const title = isOwnLabel(row) ? row.label : row.originalLabel;
-  // A file of the creator's own may be called anything: what they link to, or have written, says what it shows.
-  const found = isChosenFile(row) && linkedTitle(row) && (title || row.label);
+  // A file of the creator's own may be called anything: what they have written, or link to, says what it shows.
+  const found = isChosenFile(row) && row.youtubeUrl && (isOwnLabel(row) ? row.label : linkedTitle(row));
   const names = [found || '', row.sourceName, title, row.label];
   return cutText(names.find(isTelling) ?? '', LONGEST_SOURCE_TITLE);
 }

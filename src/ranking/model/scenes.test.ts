@@ -211,6 +211,8 @@ test('a model is given what tells about the video, and no name that a device mad
   const found = { youtubeUrl: shortLink('aaaaaaaaaaa'), label, given: { label }, sourceName: 'videoplayback.mp4' };
   expect(titles(found)).toEqual([label]);
   expect(titles({ ...found, label: '눈 오는 날' })).toEqual(['눈 오는 날']);
+  const named = { given: { label: 'videoplayback', ofFile: true } };
+  expect(titles({ ...found, ...named, label: '눈 오는 날' })).toEqual(['눈 오는 날']);
   const [copied] = applyRankingCopy(
     rankingOf([found]),
     [{ rank: 1, title: '새 제목', description: '설명' }],
