@@ -132,8 +132,12 @@ test('a short that is saved in the last step has its work and its texts, also wh
   const made = original('market', { headline: '만 원의 장보기' });
   const output = newEditorOutput(made, { kind: 'project', projectId: made.id }, videoFile(), '시장.mp4', 5);
   await storeEditorOutput(output);
-  const { services, press, enter, value } = openWorkflow('upload');
+  const { services, press, enter, text, value } = openWorkflow('upload');
   await services.callbacks.onOutput(output.blob, output.name, outputProject(output));
+  await press('[data-upload-lang="en"]');
+  await expect.poll(() => text(STATUS)).toBe(WRITTEN);
+  const english = value(TITLE);
+  await press('[data-upload-lang="ko"]');
   await enter(TITLE, '시장 제목');
   const files = new Set<string>();
   for (const round of [1, 2]) {
@@ -145,6 +149,9 @@ test('a short that is saved in the last step has its work and its texts, also wh
     expect([files.size, others]).toEqual([round, []]);
     expect(await outputOfExport(video.id)).toMatchObject({ id: output.id });
     expect(await latestEditorOutput(output.owner)).toMatchObject({ saved: true, linked: true });
+    await press('[data-upload-lang="en"]');
+    expect([value(TITLE), text(STATUS)]).toEqual([english, '']);
+    await press('[data-upload-lang="ko"]');
 
     await services.sendToUpload(saved('7'));
     expect(value(TITLE)).not.toBe('시장 제목');

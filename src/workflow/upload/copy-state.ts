@@ -1,4 +1,5 @@
 import type { UploadCopy, UploadCopySource } from '../../model/planning';
+import type { WorkflowOutput } from '../../model/workflow';
 import { isAbort } from '../../shared/abort';
 import { tellingTitle } from '../../shared/device-names';
 import type { DurableSetting } from '../../shared/durable-setting';
@@ -11,6 +12,7 @@ import type { WorkflowHost } from '../core/workflow-host';
 import { workflowOutput } from './output';
 import {
   acceptGeneratedCopy,
+  copyUploadCopies,
   type StoredCopy,
   storedUploadCopy,
   type UploadCopyTarget,
@@ -224,14 +226,19 @@ export function dropUploadCopy(): void {
   state = undefined;
 }
 
-/** Keeps the texts that are shown with the present video, which has become another file of the library. */
-export function keepUploadCopy(): void {
-  state?.moveTo(keyOf(videoKey(), state.target));
+/** Takes the texts of a video along, which has become another file of the library. */
+export function keepUploadCopy(from: string, to: string): void {
+  copyUploadCopies(from, to);
+  if (state && state.key === keyOf(from, state.target)) state.moveTo(keyOf(to, state.target));
 }
+
+/** What the keys of an output's texts begin with. */
+export const outputKey = ({ id, exportId, createdAt }: WorkflowOutput) =>
+  exportId ? `export:${exportId}` : `output:${id || createdAt}`;
 
 function videoKey(): string {
   const output = workflowOutput();
-  if (output) return output.exportId ? `export:${output.exportId}` : `output:${output.id || output.createdAt}`;
+  if (output) return outputKey(output);
   const { id, projectId } = workflowDraft();
   return `draft:${id ? `source:${id}` : projectId || 'active-draft'}`;
 }

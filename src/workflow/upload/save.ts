@@ -2,7 +2,7 @@ import { storeWorkflowOutput } from '../../bridge/workflow-store';
 import type { ExportMediaRef, SavedOutput, WriteFile } from '../../model/export-media';
 import type { WorkflowOutput } from '../../model/workflow';
 import type { WorkflowHost } from '../core/workflow-host';
-import { keepUploadCopy } from './copy-state';
+import { keepUploadCopy, outputKey } from './copy-state';
 import { savedName, workflowOutput } from './output';
 
 /**
@@ -46,8 +46,9 @@ async function saveForMaker(
 
 async function rememberFile(output: WorkflowOutput, { id }: ExportMediaRef): Promise<void> {
   if (output.exportId === id) return;
+  const texts = outputKey(output);
   output.exportId = id;
+  keepUploadCopy(texts, outputKey(output));
   if (output !== workflowOutput()) return;
-  keepUploadCopy();
   await storeWorkflowOutput(output.blob, output.name, output.projectId, output).catch(() => undefined);
 }

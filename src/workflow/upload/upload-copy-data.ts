@@ -6,6 +6,7 @@ import type { WorkflowDraft } from '../../model/workflow';
 import { stripAiPrefix, UPLOAD_LANGUAGE_NAMES, validateUploadCopy } from '../../planning/contracts/upload-copy-check';
 import { tellingTitle } from '../../shared/device-names';
 import { type DurableSetting, durableSetting } from '../../shared/durable-setting';
+import { settingKeys } from '../../shared/settings';
 import { cutText, isRecord, oneLine } from '../../shared/text';
 import { linesHeard, playedSeconds } from '../../timeline/kept-time';
 import { isSameChannel } from '../channels/connected-channels';
@@ -77,9 +78,11 @@ export interface StoredCopy extends UploadCopy {
   engine: string;
 }
 
+const STORE = 'kovimbra-upload-copy-v1:';
+
 /** The place of the copy with this key. */
 export function storedUploadCopy(key: string): DurableSetting<StoredCopy> {
-  return durableSetting(`kovimbra-upload-copy-v1:${key}`, {
+  return durableSetting(STORE + key, {
     empty: { title: '', description: '', engine: '' },
     read(stored) {
       const { title, description, engine } = isRecord(stored) ? stored : {};
@@ -91,6 +94,14 @@ export function storedUploadCopy(key: string): DurableSetting<StoredCopy> {
       };
     },
   });
+}
+
+/** Stores the copies of a video, one for each audience, under the beginning of another key too. */
+export function copyUploadCopies(from: string, to: string): void {
+  for (const key of settingKeys(`${STORE}${from}:`)) {
+    const copy = storedUploadCopy(key.slice(STORE.length)).read();
+    void storedUploadCopy(to + key.slice(STORE.length + from.length)).change(() => copy);
+  }
 }
 
 /** Takes a written copy, unless the creator has edited the texts since `revision`. An invalid copy fails either way. */
