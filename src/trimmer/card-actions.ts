@@ -100,10 +100,11 @@ export const recClicks: Actions = {
   recMusicPreStep: (t, step) => tune(t, { preRoll: Math.max(0, t.music.preRoll + Number(step)) }),
 
   // Selection and drawers
-  recSelectAll(t, value) {
-    const cards = value === 'all' ? [...t.recommendations.keys()].slice(0, MAX_SELECTED) : [];
+  recSelectAll(t, _, control) {
+    const isAll = control.getAttribute('value') === 'all';
+    const cards = isAll ? [...t.recommendations.keys()].slice(0, MAX_SELECTED) : [];
     t.selectedRecs = new Set(cards);
-    t.options.onSelectAllRecommendations?.(value === 'all', cards);
+    t.options.onSelectAllRecommendations?.(isAll, cards);
   },
   recToggleCopy: onCard((t, { index }) => {
     toggle(t.expandedCopySet, index);

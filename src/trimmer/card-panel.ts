@@ -74,7 +74,7 @@ function headView(t: Trimmer, shortLabel: string): Markup {
       <button type="button" class="trim-button" data-trim="full-wave">전체 파형</button>
       ${
         cards.length > 0 &&
-        html`<button type="button" class="trim-button" data-rec-select-all="${areAllSelected ? 'none' : 'all'}">${areAllSelected ? '선택 해제' : '전체 선택'}</button>`
+        html`<button type="button" class="trim-button" data-rec-select-all value="${areAllSelected ? 'none' : 'all'}">${areAllSelected ? '선택 해제' : '전체 선택'}</button>`
       }
     </div>
   </header>`;

@@ -28,7 +28,6 @@ export function renderScaleTool(editor: EditorState): void {
   if (!section) return;
   const scale = videoScale(editor.p);
   showBadge(editor);
-  const [otherFit, fitName] = editor.p.fit === 'contain' ? ['cover', '화면 채우기'] : ['contain', '전체 보기'];
   patchMarkup(
     section,
     html`
@@ -43,7 +42,7 @@ export function renderScaleTool(editor: EditorState): void {
       </div>
       <div class="scale-free">
         <input type="range" data-video-scale-range min="70" max="220" step="5" value="${percentOf(scale)}" aria-label="영상 배율 조절 슬라이더">
-        <button type="button" class="button small" data-video-fit="${otherFit}">${fitName}</button>
+        <button type="button" class="button small" data-video-fit>${editor.p.fit === 'contain' ? '화면 채우기' : '전체 보기'}</button>
       </div>`,
   );
 }
@@ -67,8 +66,9 @@ export const scaleClicks: EditorClick[] = [
   },
   {
     attribute: 'data-video-fit',
-    run(editor, value) {
-      const isWhole = value === 'contain';
+    allowEmpty: true,
+    run(editor) {
+      const isWhole = editor.p.fit !== 'contain';
       setFit(editor, isWhole ? 'contain' : 'cover');
       const box = editor.find<HTMLInputElement>('#edit-fit');
       if (box) box.checked = isWhole;

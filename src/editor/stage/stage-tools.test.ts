@@ -39,6 +39,13 @@ test('the picture is scaled in steps, by presets and by the slider', () => {
   expect(editor.p.videoScale).toBe(1.3);
   expect(slider.isConnected).toBe(true);
   expect(section.querySelector('[aria-pressed="true"]')?.textContent).toBe('130%');
+
+  // Painted anew, it is still the same button, so that quick presses on it all count.
+  const fit = section.querySelector('[data-video-fit]');
+  press('data-video-fit', '');
+  expect([editor.p.fit, fit?.isConnected, fit?.textContent]).toEqual(['contain', true, '화면 채우기']);
+  press('data-video-fit', '');
+  expect([editor.p.fit, fit?.isConnected, fit?.textContent]).toEqual(['cover', true, '전체 보기']);
 });
 
 test('the list of music stays where it was scrolled to when a track is chosen', () => {
