@@ -123,6 +123,22 @@ test('what the creator corrected in a translation stays as long as its original 
   expect(shown()).toEqual(['번역 300', '번역 4', '일곱째 줄']);
   short = await quickTranslateProject(short, 'ja', { translate: inJapanese });
   expect(shown()).toEqual(['機械の翻訳です。', '機械の翻訳です。', '七行目です。']);
+
+  // A line that the short leaves out for a while, or hides half of, is still there.
+  for (const [without, whole] of [
+    [{ end: 5 }, { end: 40 }],
+    [{ cuts: [{ start: 0, end: 7 }] }, { cuts: undefined }],
+  ]) {
+    short = await quickTranslateProject({ ...short, ...without }, 'ko', { translate });
+    short = await quickTranslateProject({ ...short, ...whole }, 'ko', { translate });
+    expect(shown()).toEqual(['번역 300', '번역 4', '일곱째 줄']);
+  }
+  correct(38, '마지막 문장');
+  change(short, 38, { hidden: true });
+  short = await quickTranslateProject(short, 'ko', { translate });
+  change(short, 38, { hidden: false });
+  short = await quickTranslateProject(short, 'ko', { translate });
+  expect(captionAt(short, 38.5)).toBe('마지막 문장');
 });
 
 test('a short without a visible subtitle never falls back on the fixed caption', async () => {

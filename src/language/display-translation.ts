@@ -57,13 +57,18 @@ export async function translateDisplayText<Shown extends Translatable>(
   }
   if (!force && stored?.target === target && hasDisplayTranslation(project)) return project;
 
-  const { [target]: corrected = {}, ...corrections } = correctionsIn(stored);
+  const { [target]: corrected = {}, ...others } = correctionsIn(stored);
+  const corrections: TranslationCorrections = others;
   const earlier = new Map([...(force ? [] : earlierTranslations(stored, target)), ...Object.entries(corrected)]);
   const translations = await translated(entries, target, earlier, options);
   const texts = Object.fromEntries(entries.map(({ path }, index) => [path, translations[index] ?? '']));
   const manualEditedPaths = Object.entries(corrected).flatMap(([source, text]) =>
     entries.filter(({ path, text: own }) => own.trim() === source && texts[path] === text).map(({ path }) => path),
   );
+  // Those of lines that are left out, or hidden in part, are needed once they are back.
+  const shown = new Set(entries.map(({ text }) => text.trim()));
+  const unused = Object.entries(corrected).filter(([source]) => !shown.has(source));
+  if (unused.length) corrections[target] = Object.fromEntries(unused);
   const displayTranslation: DisplayTranslation = {
     ...{ version: 1, target, sourceKey, ...(cueMode && { cueMode }), texts },
     ...(manualEditedPaths.length && { manualEditedPaths }),
@@ -93,7 +98,7 @@ function correctionsIn(stored: DisplayTranslation | undefined): TranslationCorre
     const [source, text] = [sources.get(path), texts[path]];
     return source && text ? [[source, text]] : [];
   });
-  return { ...corrections, [target]: Object.fromEntries(own) };
+  return { ...corrections, [target]: { ...corrections?.[target], ...Object.fromEntries(own) } };
 }
 
 /** Whether there are cues to join into sentences; a single cue is a sentence of its own. */

@@ -26,7 +26,7 @@ export interface TranslatedTexts {
   bilingual?: boolean;
   /** Paths of the texts that the creator corrected. */
   manualEditedPaths?: string[];
-  /** What the creator corrected in other languages than this one. */
+  /** What the creator corrected in other languages than this one, and of texts that the project doesn't show by now. */
   corrections?: TranslationCorrections;
 }
 
