@@ -141,8 +141,8 @@ export function captionStyleQuickControls(
     },
   ];
   return html`<section class="caption-style-card ${compact && 'is-compact'}" aria-label="자막 글자 스타일 수정">
-    <h3>🎨 자막 글자 스타일 · 빈공간 조절</h3>
-    <p>미리보기·완성본 동일 적용</p>
+    <h3>🎨 자막 글자 스타일${!hasFixedPlaces && ' · 빈공간 조절'}</h3>
+    <p>${hasFixedPlaces ? '글자 모양은 완성본에도 그대로, 위치는 완성본의 화면 구성을 따라요' : '미리보기·완성본 동일 적용'}</p>
     ${groups.map(group => group && chipGroup(group))}
   </section>`;
 }
