@@ -1,9 +1,11 @@
 import { expect, test, vi } from 'vitest';
 import { dubbingKey } from '../../audio/voice/dubbing-data';
 import { dubbingInput } from '../../audio/voice/dubbing-project';
+import { storeDubbing } from '../../audio/voice/dubbing-store';
 import { captionAtTime } from '../../language/captions';
 import type { EditingFields, KeptSegment, ManualSelection } from '../../model/ranges';
 import type { Recommendation } from '../../model/recommendation';
+import type { DubbingAsset } from '../../model/sound';
 import type { Editable, EditorContext, ManualClipsJob } from '../core/context';
 import type { EditorState } from '../core/state';
 import { testEditor } from '../testing';
@@ -138,13 +140,20 @@ test('each of the joined ranges goes on showing what it showed alone', async () 
   expect(await shown(other, captioned)).toEqual([caption, caption, caption, caption]);
 });
 
-test('a voice goes with the range that it speaks, and the other shorts are made without it', async () => {
-  const project = { aiLanguage: 'ko', start: 10, end: 20, subtitleCues: [line(10, 12)], autoSubtitles: true };
-  const dubbing = { mode: 'translated', key: dubbingKey(dubbingInput({ ...testEditor().p, ...project })) } as const;
-  const waveRecommendations = [card(10, 20, { cues: [line(10, 12)] }), card(30, 40)] as Recommendation[];
-  const { editor, clips } = leaving({ waveRecommendations }, {}, { ...project, dubbing });
-  await editor.runRecommendedGeneration([0, 1]);
-  expect(clips()?.map(clip => clip.dubbing)).toEqual([dubbing, { ...dubbing, mode: 'original' }]);
+test('a voice goes with the range that it speaks, and shorts of which none was made have none', async () => {
+  const times = [10, 30, 50] as const;
+  const [project, earlier] = times.map(start => {
+    const subtitleCues = [line(start, start + 2)];
+    return { aiLanguage: 'ko', start, end: start + 10, subtitleCues, autoSubtitles: true };
+  });
+  const keyOf = (part = project) => dubbingKey(dubbingInput({ ...testEditor().p, ...part }));
+  await storeDubbing({ key: keyOf(earlier) } as DubbingAsset);
+  const dubbing = { mode: 'translated', key: keyOf() } as const;
+  const cards = times.map(start => card(start, start + 10, { cues: [line(start, start + 2)] }));
+  const state = { waveRecommendations: cards as Recommendation[] };
+  const { editor, clips } = leaving(state, {}, { ...project, dubbing });
+  await editor.runRecommendedGeneration([0, 1, 2]);
+  expect(clips()?.map(clip => clip.dubbing)).toEqual([dubbing, dubbing, { ...dubbing, mode: 'original' }]);
   expect(editor.toast).toHaveBeenCalledWith(expect.stringContaining('다른 구간은 더빙 없이'));
 });
 

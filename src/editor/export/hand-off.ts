@@ -1,4 +1,5 @@
 import { hasVoiceOfRange } from '../../audio/voice/dubbing-project';
+import { loadDubbing } from '../../audio/voice/dubbing-store';
 import { buildCombinedReinterpretationNote } from '../../copy/commentary';
 import { shownText } from '../../language/display-texts';
 import type { EditingFields, KeptSegment, ManualSelection } from '../../model/ranges';
@@ -56,7 +57,7 @@ async function makeShorts(editor: EditorState, clipsOf: () => EditingFields[]): 
     const refusal = editor.syncActiveSelection();
     if (refusal) throw new Error(refusal);
     const clips = clipsOf();
-    const voiced = clips.map(withOwnVoice);
+    const voiced = await Promise.all(clips.map(clip => withOwnVoice(editor, clip)));
     if (voiced.some((clip, index) => clip !== clips[index])) {
       editor.toast('더빙 음성은 그 음성을 만든 구간에만 들어가요. 다른 구간은 더빙 없이 만들어요.');
     }
@@ -66,11 +67,13 @@ async function makeShorts(editor: EditorState, clipsOf: () => EditingFields[]): 
   }
 }
 
-/** The clip without a voice that speaks another part of the source: its own would have to be made first. */
-function withOwnVoice(clip: EditingFields): EditingFields {
+/** The clip without a voice that speaks another part of the source, unless its own was made before. */
+async function withOwnVoice({ p }: EditorState, clip: EditingFields): Promise<EditingFields> {
   const { dubbing } = clip;
   if (dubbing?.mode !== 'translated' || hasVoiceOfRange(clip)) return clip;
-  return { ...clip, dubbing: { ...dubbing, mode: 'original' } };
+  // The project names only the voice that was made last.
+  const own = await loadDubbing({ ...p, ...fieldsOfRange(clip) }).catch(() => undefined);
+  return own ? clip : { ...clip, dubbing: { ...dubbing, mode: 'original' } };
 }
 
 // Clips
