@@ -1,5 +1,6 @@
 import { expect, test, vi } from 'vitest';
 import type { Project } from '../model/project';
+import { editorRenderKey } from '../model/render-key';
 import type { TimedText, Translate } from '../model/translation';
 import { captionVisualAtTime } from './captions';
 import { assertDisplayTranslation, displayTextProject, hasDisplayTranslation } from './display-projection';
@@ -117,9 +118,11 @@ test('what the creator corrected in a translation stays as long as its original 
   short = await quickTranslateProject(short, 'ko', { translate });
   expect(shown()).toEqual(['번역 300', '번역 4', '일곱째 줄']);
 
+  const renderKey = editorRenderKey(short);
   short = await quickTranslateProject(short, 'ja', { translate: inJapanese });
   correct(7, '七行目です。');
   short = await quickTranslateProject(short, 'ko', { translate });
+  expect(editorRenderKey(short)).toBe(renderKey);
   expect(shown()).toEqual(['번역 300', '번역 4', '일곱째 줄']);
   short = await quickTranslateProject(short, 'ja', { translate: inJapanese });
   expect(shown()).toEqual(['機械の翻訳です。', '機械の翻訳です。', '七行目です。']);

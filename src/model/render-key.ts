@@ -14,7 +14,10 @@ const EDITOR_RENDER_FIELDS: readonly (keyof Project)[] = [
 
 /** A text that is the same for two projects that render the same. Stored outputs hold it, so its form never changes. */
 export function editorRenderKey(project: Partial<Project>): string {
-  return JSON.stringify(sorted(Object.fromEntries(EDITOR_RENDER_FIELDS.map(field => [field, project[field]]))));
+  const { displayTranslation: stored } = project;
+  // Corrections that wait for another language, or for a line that is back, don't show.
+  const shown = { ...project, displayTranslation: stored && { ...stored, corrections: undefined } };
+  return JSON.stringify(sorted(Object.fromEntries(EDITOR_RENDER_FIELDS.map(field => [field, shown[field]]))));
 }
 
 /** The owner as the text by which outputs are found. */
