@@ -14,6 +14,7 @@ import { ensureWaveRecCopy } from '../cards/card-copy';
 import { chooseCard, clipCard, hideSubtitles } from '../cards/card-list';
 import { fitCards, hasSubtitles, keptAfterMove, setSubtitles, showsLines } from '../cards/clip-edits';
 import { changed, repaint } from '../core/changed';
+import { videoSeconds } from '../core/main-button';
 import type { EditorState } from '../core/state';
 import { trimStep } from '../core/trim-step';
 import { syncSingleCueButtons } from '../stage/stage-media';
@@ -59,6 +60,7 @@ function showTranscript(editor: EditorState): void {
     cues: lines,
     range: { start: p.start, end: p.end },
     cuts: p.cuts,
+    seconds: videoSeconds(editor),
     currentTime: video?.currentTime ?? p.start,
     hideSubtitles: canShowSubtitles(p),
     recommendations: cards,

@@ -130,6 +130,22 @@ test('a line is cut out with its sound, comes back whole, and both can be undone
   expect(clipOf(editor)).toEqual([10, 40, undefined]);
 });
 
+test('a joined short tells its clock in the list, and has none any more once its parts have grown together', () => {
+  const cuts = spans([10, 14], [20.2, 39]);
+  const editorTranscript = [line(10, 12), line(12.2, 14), line(14.4, 20), line(20.2, 39)];
+  const project = { end: 39, cuts, joinedAt: [14], clockMode: 'between' as const };
+  const { editor, press } = listing(project, { editorTranscript });
+  const told = () => editor.find('.trim-transcript b')?.textContent;
+  expect(told()).toBe('총 23.7초');
+  press(14.4, 'restore');
+  expect(told()).toBe('총 29.0초');
+  press(12.2, 'cut');
+  expect(told()).toBe('총 26.9초');
+  editor.restoreTrimEdit('undo');
+  editor.restoreTrimEdit('undo');
+  expect(editor.p).toMatchObject({ cuts, joinedAt: [14] });
+});
+
 test('a line comes back alone: a short one beside it stays out', () => {
   const editorTranscript = [line(10, 14), line(14.1, 14.5), line(14.6, 18), line(18.1, 18.5), line(18.6, 39)];
   const { editor, press } = listing({}, { editorTranscript });

@@ -78,6 +78,8 @@ function finish(editor: EditorState): void {
   if (!before) return;
   // A card or a collected range that was chosen has the lines that the creator left it.
   if (editor.edgesMoved) addLinesAtEdges(p, before, speechOf(editor), editor.waveRecKind);
+  // Parts that have grown together are one, also when a line is cut out where they met.
+  if (p.joinedAt?.length && !p.cuts?.length) p.joinedAt = [];
   const history = historyNow(editor);
   // A tap on the range begins an edit too, and only moves the playhead.
   const hasChanged = history !== editor.history;

@@ -20,6 +20,8 @@ export interface TranscriptTrimmerOptions {
   cues?: TranscriptLine[];
   range?: TimeSpan;
   cuts?: KeptSegment[];
+  /** Seconds that a short of the range lasts; its kept time when absent. */
+  seconds?: number;
   currentTime?: number;
   hideSubtitles?: boolean;
   recommendations?: Recommendation[];
@@ -223,11 +225,12 @@ function cardBar({
 
 function filterBar({ options, lines, states, filter }: View): Markup {
   const { range = { start: 0, end: 0 }, cuts, hideSubtitles = false, onToggleHideSubtitles } = options;
+  const { seconds = keptSeconds({ ...range, cuts }) } = options;
   const count = (wanted: LineState) => states.filter(state => state === wanted).length;
   const cut = count('cut');
   return html`
     <div class="lines-bar">
-      <b>총 ${keptSeconds({ ...range, cuts }).toFixed(1)}초</b>
+      <b>총 ${seconds.toFixed(1)}초</b>
       <button type="button" class="trim-button" data-line-tool="all" ${pressed(filter === 'all')}>전체 대사 (${lines.length})</button>
       <button type="button" class="trim-button" data-line-tool="selected" ${pressed(filter === 'selected')}>
         선택 구간만 (${count('kept')}${cut > 0 && ` · ✂${cut}`})
