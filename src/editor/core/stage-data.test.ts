@@ -27,6 +27,7 @@ test('where a short has no subtitles, the stage shows what is said', () => {
   expect(caption(3, { caption: '쓴 자막' })).toBe('쓴 자막');
   const lines = [{ start: 0, end: 1, text: '자막' }];
   expect(caption(3, { autoSubtitles: false, subtitleCues: lines }), 'turned off').toBe('');
+  expect(caption(3, { autoSubtitles: false }), 'none to turn off').toBe('첫 줄');
   expect(caption(3, { autoSubtitles: true, subtitleCues: lines }), 'taken out').toBe('');
   const later = { start: 5, cuts: undefined, autoSubtitles: true, subtitleCues: lines };
   expect(caption(3, later), 'outside').toBe('첫 줄');

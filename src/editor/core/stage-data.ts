@@ -93,7 +93,8 @@ function spokenLine(editor: EditorState, time: number): SubtitleCue | undefined 
   // while a finger moves its edge gets its lines at the end.
   const { start, end } = editor.trimBefore ?? project;
   const isPlayed = start <= time && time < end;
-  if (project.autoSubtitles === false || (isPlayed && shownText(project))) return undefined;
+  const isOff = project.autoSubtitles === false && Boolean(project.subtitleCues?.length);
+  if (isOff || (isPlayed && shownText(project))) return undefined;
   const segment = transcriptOf(editor).find(
     ({ start, end }) => end > start && start - 0.05 <= time && time < end + 0.25,
   );
