@@ -74,6 +74,10 @@ test('a font shrinks until the text fits, and no further than to its smallest si
   expect(cut.size).toBe(18);
   expect(cut.rows).toEqual(['가나다라…']);
 
+  // Three rows of this size fill the height, though it divides to a trifle less than three.
+  const filled = fittedTextRows(surface(), '가나다 라마바 사아자', 80, 3 * 22.95 * 1.3, { size: 22.95 });
+  expect(filled).toMatchObject({ size: 22.95, rows: ['가나다', '라마바', '사아자'] });
+
   // Eleven characters are one more than a row holds; alone below, the last one would look lost.
   const japanese = fittedTextRows(surface(), 'あいうえおかきくけこさ', 300, 900, { size: 30 });
   expect(japanese.rows).toHaveLength(1);

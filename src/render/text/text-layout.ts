@@ -192,7 +192,8 @@ function fitFont(
     setSize(fitted);
   }
   const lineHeight = fitted * lineRatio;
-  const rowsInHeight = Math.max(1, Math.min(maxLines, Math.floor(height / lineHeight)));
+  // Dividing loses a trifle, which must not cost the last row.
+  const rowsInHeight = Math.max(1, Math.min(maxLines, Math.floor(height / lineHeight + 1e-6)));
   return { font: surface.font, size: fitted, lineHeight, maxLines: rowsInHeight };
 }
 
