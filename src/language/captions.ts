@@ -84,7 +84,14 @@ function isLeftOver(project: Project, time: number): boolean {
 
 function originalLine(shown: Project, cue: SubtitleCue | undefined): string {
   const text = (hasTimedSubtitles(shown) ? cue?.text : shown.caption) ?? '';
-  if (shown.autoSubtitles && !cue?.words?.length) return withoutSounds(text, isTypedCue(cue));
+  if (shown.autoSubtitles && !cue?.words?.length) {
+    if (!isTypedCue(cue)) return withoutSounds(text, false);
+    // A line break that the creator typed is meant.
+    return text
+      .split('\n')
+      .flatMap(row => withoutSounds(row, true) || [])
+      .join('\n');
+  }
   return text.includes('>>') ? stripSpeakerArrows(text) : text;
 }
 

@@ -124,7 +124,7 @@ test('a caption that was typed in place of the subtitles is what every short sho
 test('each of the joined ranges goes on showing what it showed alone', async () => {
   const subtitleCues = [line(10, 12), line(30, 32), line(50, 52)];
   const lines = range(10, 20, { subtitleCues, autoSubtitles: true });
-  const captioned = range(30, 40, { subtitleCues, autoSubtitles: false, caption: '[2단계] 쓴 자막' });
+  const captioned = range(30, 40, { subtitleCues, autoSubtitles: false, caption: '[2단계]\n쓴 자막' });
   const bare = range(50, 55, { subtitleCues, autoSubtitles: false });
   const shown = async (...manualSelections: ManualSelection[]) => {
     const project = { ...manualSelections.at(-1), subtitleCues };
@@ -133,7 +133,7 @@ test('each of the joined ranges goes on showing what it showed alone', async () 
     const [clip] = clips() ?? [];
     return [11, 31, 39, 51].map(time => captionAtTime({ ...editor.p, ...clip }, time));
   };
-  const caption = '[2단계] 쓴 자막';
+  const caption = '[2단계]\n쓴 자막';
   expect(await shown(lines, captioned, bare)).toEqual(['10초', caption, caption, '']);
   expect(await shown(bare, captioned, lines)).toEqual(['10초', caption, caption, '']);
   const other = range(10, 20, { subtitleCues, autoSubtitles: false, caption });
