@@ -80,11 +80,10 @@ export function withHeardPart(
   const joined = <Line extends TimeSpan>(known: readonly Line[] = [], more: readonly Line[]) =>
     withOlderLines(known, structuredClone(more)).sort((a, b) => a.start - b.start);
 
-  const { displayTranslation, ...scene } = sceneEdit;
-  const subtitleCues = joined(scene.subtitleCues, lines);
+  const subtitleCues = joined(sceneEdit.subtitleCues, lines);
   return {
     sceneEdit: lines.length
-      ? { ...scene, subtitleCues, asrSubtitleCues: joined(scene.asrSubtitleCues, lines), autoSubtitles: true }
+      ? { ...sceneEdit, subtitleCues, asrSubtitleCues: joined(sceneEdit.asrSubtitleCues, lines), autoSubtitles: true }
       : sceneEdit,
     spokenCues: structuredClone(subtitleCues),
     speechEmpty: !subtitleCues.length,

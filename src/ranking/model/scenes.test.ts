@@ -95,10 +95,13 @@ test('a scene that its editor has listened to is listened to beyond that, in the
   const language = sceneLanguage(row, 'english');
   const [part] = unheardParts(row, language);
   expect([language, part]).toEqual(['korean', { start: 10, end: 16 }]);
-  if (!part) return;
+  if (!part || !row.sceneEdit) return;
+  // Lines that have a translation keep it, and what was corrected in it.
+  const { displayTranslation } = translate(row.sceneEdit);
   const words = [9, 11].map(start => ({ text: `${start}`, start, end: start + 0.5, offset: 0 }));
   Object.assign(row, withHeardPart(row, part, [{ start: 9, end: 11.5, text: '9 11', words }], language));
   expect(row.sceneEdit?.subtitleCues?.map(({ text }) => text)).toEqual(['말', '11']);
+  expect(row.sceneEdit?.displayTranslation).toEqual(displayTranslation);
   expect(unheardParts(row, language)).toEqual([]);
 });
 
