@@ -17,10 +17,22 @@ import { cleanTranscriptCues } from './cue-data';
 
 // What follows from another range, other cuts or other lines: for the clip itself, and for the cards that it holds.
 
-/** What a project takes over from a range of its source: also that the range lacks something. */
-export function fieldsOfRange(range: EditingFields): EditingFields & Pick<Project, 'autoSilence' | 'silenceAnalysis'> {
-  const fields = Object.fromEntries(EDITING_FIELDS.map(field => [field, structuredClone(range[field])]));
+type ClipFields = EditingFields & Pick<Project, 'autoSilence' | 'silenceAnalysis'>;
+
+/** What a project takes over from a clip of its source: also that the clip lacks something. */
+export function fieldsOfClip(clip: EditingFields): ClipFields {
+  const fields = Object.fromEntries(EDITING_FIELDS.map(field => [field, structuredClone(clip[field])]));
   return { ...(fields as unknown as EditingFields), autoSilence: undefined, silenceAnalysis: undefined };
+}
+
+/**
+ * What a project takes over from a collected range. Clock and labels are those of all its shorts: a range that was
+ * collected before they were chosen doesn't know them.
+ */
+export function fieldsOfRange(range: EditingFields): ClipFields {
+  const { clockMode, showCenterClock, showSegmentLevel, segmentLevelStyle, segmentLevelCustom, ...own } =
+    fieldsOfClip(range);
+  return own;
 }
 
 /**

@@ -15,7 +15,7 @@ import { joinCards, joinRanges, resolveClockMode, shortSeconds } from '../../tim
 import { fitsOneShort, LONGEST_SECONDS, overlapSeconds } from '../../timeline/times';
 import { cardClip } from '../cards/card-clip';
 import { buildSegmentCopyList, ensureAllWaveRecCopies, selectedRecommendationItems } from '../cards/card-copy';
-import { fieldsOfRange, showsLines } from '../cards/clip-edits';
+import { fieldsOfClip, showsLines } from '../cards/clip-edits';
 import { cleanTranscriptCues } from '../cards/cue-data';
 import { isWritingTexts } from '../core/busy';
 import type { EditorContext, ManualClipsJob } from '../core/context';
@@ -235,7 +235,7 @@ async function handOver(editor: EditorState, clips: EditingFields[]): Promise<vo
   const { p, context, dialog, duration } = editor;
   const [first] = clips;
   if (context.applyToScene && first) {
-    Object.assign(p, fieldsOfRange(first), { manualSelectionId: undefined });
+    Object.assign(p, fieldsOfClip(first), { manualSelectionId: undefined });
     editor.activeManualIndex = -1;
     await editor.close();
     return;

@@ -2,6 +2,7 @@ import { expect, test, vi } from 'vitest';
 import type { EditingFields, ManualSelection } from '../../model/ranges';
 import { linesHeard } from '../../timeline/kept-time';
 import type { Editable } from '../core/context';
+import { clipTotals, keptTotalLabel } from '../core/main-button';
 import type { EditorState } from '../core/state';
 import { testEditor } from '../testing';
 import { manualRanges } from './manual-ranges';
@@ -65,6 +66,15 @@ test('a range that is opened brings nothing of the one before', () => {
   expect(editor.p).toMatchObject({ start: 20, blurBoxes: undefined, hideSubtitles: undefined, headline: undefined });
   expect(editor.p.autoSilence).toBeUndefined();
   expect(editor.manualSelections[0]).toMatchObject({ headline: '바꾼 제목', blurBoxes });
+});
+
+test('the clock and the labels of a joined short outlive a look at another of its ranges', () => {
+  const editor = collecting([collected(0, 10), collected(20, 30, { clockMode: 'none' })], 0);
+  const marks = { clockMode: 'between', showSegmentLevel: true, segmentLevelStyle: 'step' } as const;
+  Object.assign(editor.p, marks);
+  editor.selectManualRange(1);
+  expect(editor.p).toMatchObject({ start: 20, ...marks });
+  expect(keptTotalLabel(clipTotals(editor))).toBe('담은 2개 · 총 20.9초');
 });
 
 test('a range that was drawn in has its subtitles when it is drawn out again, also after another was edited', () => {
