@@ -14,23 +14,28 @@ import { receiveShared } from './receive-shared';
 
 testFrame();
 
+const video = { videoUrl: '/assets/template-sample.mp4', videoName: '바다.mp4', videoMime: 'video/mp4', videoSize: 0 };
+const told = () => partOf(document, '#toast').textContent;
+
 test('a shared video opens in the editor with the draft’s template, and step 4 waits beneath it', async () => {
   changeDraft({ style: 'ticket', id: 'aaaaaaaaaaa', headline: '다른 영상의 제목' });
-  const video = {
-    videoUrl: '/assets/template-sample.mp4',
-    videoName: '바다.mp4',
-    videoMime: 'video/mp4',
-    videoSize: 0,
-  };
   await receiveShared('', '', video);
   await arrivalAt('shorts-create');
-  expect(partOf(document, '#toast').textContent).toBe('‘바다’ 영상을 바로 열었어요.');
+  expect(told()).toBe('‘바다’ 영상을 바로 열었어요.');
   expect(workflowDraft()).toMatchObject({ id: '', style: 'ticket', headline: '바다' });
 
   const player = () => document.querySelector<HTMLVideoElement>('[data-workflow-source-preview]')?.src;
   await expect.poll(player).toBe('');
   partOf(document, '#editor').dispatchEvent(new Event('cancel', { cancelable: true }));
   await expect.poll(player).toMatch(/^blob:/);
+});
+
+test('a shared video that work on the page keeps from opening is said to be among the projects', async () => {
+  const work = new AbortController();
+  window.addEventListener('page-leave', event => event.preventDefault(), { signal: work.signal });
+  void receiveShared('', '', video);
+  await expect.poll(told).toBe('‘바다’ 영상을 내 프로젝트에 담았어요.');
+  work.abort();
 });
 
 test('the deletion of all projects takes the draft’s original with its title and texts', async () => {

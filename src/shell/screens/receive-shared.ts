@@ -20,6 +20,8 @@ export async function receiveShared(text: string, subject: string, video?: Share
   toast('공유된 영상을 불러오는 중…');
   try {
     const { project, blob } = await importSharedVideo(video);
+    // Work on the page may keep it from opening.
+    toast(`‘${project.title}’ 영상을 내 프로젝트에 담았어요.`);
     const isOpen = await (await neighbours.load('workflow')).openSharedVideo(project, blob);
     if (isOpen) toast(`‘${project.title}’ 영상을 바로 열었어요.`);
   } catch (error) {
