@@ -52,7 +52,9 @@ const prohibitions: Readonly<Record<TranslationTarget, Prohibitions>> = {
       new RegExp(`(?:(?<!${musts})면|서는|선)\\s*안\\s*(?:돼요?|됩니다|된다|되거든요)(?![가-힣])${noQuestion}`),
       /금지(?:입니다|예요|합니다|됩니다|(?:돼|되어) 있\S+)?(?:[.!]|$)/,
     ],
-    forbids: /지\s*[마말]|금지|면\s*안|안\s*(?:됩니다|돼|된다)|(?:^|\s)마(?:세요|십시오)/,
+    // "걱정 안 하셔도 돼요" and "늦지 않게 오세요" are as usual.
+    forbids:
+      /지\s*[마말]|지\s*않(?:게|도록|아도)|금지|면\s*안|안\s*(?:됩니다|돼|된다)|안\s*\S+도\s*(?:됩|돼|되)|(?:^|\s)마(?:세요|십시오)/,
     denies:
       /지\s*않|않도록|(?:^|\s)(?:[안못]\s|마(?![가-힣]))|안[됩돼]|지\s*못|수\s*없|불[가법]|금물|피하|삼가|대신|위험|조심|주의|반칙|없이|빼/,
     joins: /고\s/,
@@ -71,7 +73,8 @@ const prohibitions: Readonly<Record<TranslationTarget, Prohibitions>> = {
         'i',
       ),
     ],
-    forbids: /do\s+not|don't|(?:must|should)(?:\s+not|n't)|not allowed|never|forbidden|prohibited|no worries|no need/i,
+    forbids:
+      /do\s+not|don't|(?:must|should)(?:\s+not|n't)|you\s+can(?:not|'t)|not allowed|never|forbidden|prohibited|no worries|no need|\bno\s+\w+ing\b|remember to/i,
     denies:
       /\b(?:not?|cannot|without|avoid\w*|prevent\w*|refrain|stop|hands off|instead of|in place of|rather than|leave \w+ alone|keep (?:\w+ )?(?:out|off|away|from)|off[- ]limits|ban|banned|illegal|against|dangerous|foul|only|watch (?:out|your)|beware)\b|n't\b/i,
     joins: /\b(?:and|then)\b/i,
@@ -90,7 +93,7 @@ const prohibitions: Readonly<Record<TranslationTarget, Prohibitions>> = {
       /禁止(?:です)?(?:[。！!]|$)/,
     ],
     forbids:
-      /ないで|(?:[てで]は|ちゃ|じゃ)(?:いけ|な[らり]|だめ|ダメ|駄目)|禁止|[るうくすつぶむぐ]な(?![ぁ-ん])|しないこと|(?:忘れ|心配|見逃し)なく|ないよう/,
+      /ないで|(?:[てで]は|ちゃ|じゃ|[ただ]ら)(?:いけ|な[らり]|だめ|ダメ|駄目)|禁止|[るうくすつぶむぐ]なよ?(?![ぁ-ん])|しないこと|(?:忘れ|心配|見逃し)なく|忘れずに|心配は?[い要][りら]|なくても?(?:いい|大丈夫)|ないよう/,
     // "食べずに" says no; "必ず", "まず" and "はず" don't.
     denies:
       /ない|(?:では|じゃ)なく|なかった|ません(?!か)|代わり|ずに|(?<![必まは])ず(?![ぁ-ん])|避け|防|控え|遠慮|やめ|だめ|ダメ|駄目|禁|違法|危険|反則|注意|お断り|[るうくすつぶむぐ]な(?![ぁ-ん])/,
