@@ -243,6 +243,10 @@ test('a new video has the design that its channel has by now, unless a template 
   host.navigate('template-select');
   await press('[data-workflow-template-set="layout-paper"]');
   expect(await connect()).toMatchObject({ ...changed, style: 'layout-paper' });
+  // To practise is to see the template of step 4.
+  Object.assign(host, { newProject: () => applyNewProjectChannel(original('practice'), channel) });
+  await press(action('workflow-sample'));
+  expect(host.launchEditor.mock.lastCall).toMatchObject([{ ...changed, style: 'layout-paper' }]);
   expect(await connect()).toMatchObject(changed);
   // Step 4 shows it before the file is there.
   Object.assign(channel, { style: 'frame' });

@@ -28,6 +28,8 @@ export function practise(host: WorkflowHost): Promise<boolean> {
   const { style, headline, caption } = workflowDraft();
   return host.launchEditor({
     ...host.newProject('sample', style),
+    // A new project may have that of its channel instead.
+    style,
     headline,
     caption: caption || '직접 고른 장면, 나만의 한 문장.',
   });
