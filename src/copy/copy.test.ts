@@ -102,6 +102,12 @@ describe('commentary', () => {
     expect(buildReinterpretationNote({ cues: [cue('[음악]')] })).toBe('');
   });
 
+  test('joins no half of a sentence with what follows the hidden rest of it', () => {
+    const [from, rest, next] = ['40분 이후에', '난방이 꺼지도록 설정했어요.', '환기가 약풍으로 가동되고 있습니다.'];
+    const cues = [cue(from), cue(rest, { hidden: true }), cue(next)];
+    expect(buildReinterpretationNote({ cues })).toBe('환기가 약풍으로 가동되고 있습니다');
+  });
+
   test('joins the points of two segments', () => {
     const items = [{ cues: [cue('이 가방은 정말 가벼워요')] }, { cues: [cue('이 크림은 보습이 오래가요')] }];
     const notes = [0, 1, 2].map(cycleIndex => buildCombinedReinterpretationNote(items, { cycleIndex }));

@@ -169,12 +169,10 @@ export function rankCommentaryCandidates(
   transcript: string | TranscriptSegment[] = '',
   headline = '',
 ): RankedSpeech {
-  const lines = cues
-    .filter(({ text, hidden }) => !hidden && text && !nonSpeech.test(text) && !outro.test(text))
-    .map(cue => cleanSubtitleCueText(cue.text))
-    .filter(Boolean);
+  const parts = shownParts(cues);
+  const lines = parts.flat();
   const fallback = textOf(transcript);
-  const said = lines.length ? sentencesOf(lines) : piecesOf(cleanSubtitleCueText(fallback));
+  const said = lines.length ? parts.flatMap(sentencesOf) : piecesOf(cleanSubtitleCueText(fallback));
   const headlineKey = normCompare(headline);
   const candidates = said.flatMap(sentence => polished(sentence, headlineKey));
 
@@ -187,6 +185,17 @@ export function rankCommentaryCandidates(
   });
   const sentences = [...scores.values()].sort((a, b) => b.score - a.score).map(({ text }) => text);
   return { sentences, lines, transcript: fallback };
+}
+
+/** The cleaned lines, divided where one is hidden: what stands before it doesn't go on after it. */
+function shownParts(cues: Speech): string[][] {
+  const parts: string[][] = [[]];
+  for (const { text, hidden } of cues) {
+    const line = hidden || nonSpeech.test(text) || outro.test(text) ? '' : cleanSubtitleCueText(text);
+    if (hidden) parts.push([]);
+    else if (line) parts.at(-1)?.push(line);
+  }
+  return parts;
 }
 
 function worthOf(text: string, headlineKey: string): number {
