@@ -40,7 +40,7 @@ export function fieldsOfRange(range: EditingFields): ClipFields {
  * for another range say nothing about this one.
  */
 export function keptAfterMove(
-  before: ClipRange & Pick<Project, 'autoSilence'>,
+  before: ClipRange & Pick<Partial<Project>, 'autoSilence' | 'joinedAt'>,
   range: TimeSpan,
 ): KeptSegment[] | undefined {
   if (!before.cuts?.length || before.autoSilence) return undefined;
@@ -48,10 +48,14 @@ export function keptAfterMove(
     { start: range.start, end: before.start },
     { start: before.end, end: range.end },
   ].filter(({ start, end }) => end > start);
+  const isNear = (one: number, other: number) => Math.abs(one - other) <= 0.01;
+  const isBorder = (time: number) => before.joinedAt?.some(border => isNear(border, time));
   const kept: KeptSegment[] = [];
   for (const segment of [...before.cuts, ...gained].sort((a, b) => a.start - b.start)) {
     const last = kept.at(-1);
-    if (last && segment.start <= last.end + 0.01) last.end = Math.max(last.end, segment.end);
+    // Two parts of a joined short can touch, and stay two.
+    const isNextPart = last && isNear(segment.start, last.end) && isBorder(last.end);
+    if (last && !isNextPart && segment.start <= last.end + 0.01) last.end = Math.max(last.end, segment.end);
     else kept.push({ ...segment });
   }
   return segmentsInside(kept, range);

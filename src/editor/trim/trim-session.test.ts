@@ -56,6 +56,13 @@ test('steps are taken back and again, and a new one ends the way forward', () =>
   expect([editor.p.end, ...ends()]).toEqual([40, [10, 20], [50]]);
 });
 
+test('parts that touch stay two when an edge of their short moves', () => {
+  const editor = trimming({ start: 10, end: 30, cuts: spans([10, 20], [20, 30]), joinedAt: [20] });
+  edit(editor, 9, 30);
+  edit(editor, 9, 31);
+  expect(editor.p).toMatchObject({ cuts: spans([9, 20], [20, 31]), joinedAt: [20] });
+});
+
 test('a joined short that gave way to a card comes back with its parts', () => {
   const cuts = spans([0, 4], [20, 24]);
   const editor = trimming({ start: 0, end: 24, cuts, joinedAt: [4] });
