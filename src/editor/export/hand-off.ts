@@ -72,7 +72,7 @@ async function withOwnVoice({ p }: EditorState, clip: EditingFields): Promise<Ed
   const { dubbing } = clip;
   if (dubbing?.mode !== 'translated' || hasVoiceOfRange(clip)) return clip;
   // The project names only the voice that was made last.
-  const own = await loadDubbing({ ...p, ...fieldsOfRange(clip) }).catch(() => undefined);
+  const own = await loadDubbing({ ...p, ...fieldsOfClip(clip) }).catch(() => undefined);
   return own ? clip : { ...clip, dubbing: { ...dubbing, mode: 'original' } };
 }
 
