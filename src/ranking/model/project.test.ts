@@ -1,7 +1,13 @@
 import { expect, test } from 'vitest';
 import { changeRankCards, rankCardClock, rankCardGeometry, rankCardSettings } from './cards-data';
 import { createRankingHistory, moveRankingHistory, recordRankingEdit, syncRankingSelection } from './history-data';
-import { draftBehindOutput, rankingDraftForExport, rankingExportTarget, rankingOutputProject } from './output-data';
+import {
+  draftBehindOutput,
+  isMadeOf,
+  rankingDraftForExport,
+  rankingExportTarget,
+  rankingOutputProject,
+} from './output-data';
 import {
   cancelRankingSelection,
   derivedDraft,
@@ -143,6 +149,14 @@ test('the work on a saved video goes on in its own draft, in one that was reopen
     if (opened) expect(draft).toEqual(opened);
     else expect(drafts.map(({ id }) => id)).not.toContain(draft.id);
   }
+});
+
+test('a video is still that of its ranking when a translation into another language was corrected', () => {
+  const made = translate(rankingOf([{}, {}]));
+  const stored = made.displayTranslation;
+  const corrected = { ...stored, corrections: { ja: { '장면 1': '場面' } } } as typeof stored;
+  expect(isMadeOf(outputOf(made), { ...made, revision: 2, displayTranslation: corrected })).toBe(true);
+  expect(isMadeOf(outputOf(made), { ...made, revision: 2, outputLanguage: 'original' })).toBe(false);
 });
 
 test('a run of edits is one step; undo keeps the video and raises the revision', () => {
