@@ -1,10 +1,11 @@
 import { buildCombinedReinterpretationNote, buildReinterpretationNote } from '../../copy/commentary';
 import { openingHeadline } from '../../copy/headline';
 import { plannedHints } from '../../copy/planned-hints';
+import type { TimeSpan } from '../../model/ranges';
 import type { CopyItem, CopyOptions, Recommendation } from '../../model/recommendation';
 import type { SegmentCopyEntry } from '../../model/segment-copy';
 import { captionPreset } from '../../model/templates';
-import type { SubtitleCue } from '../../model/transcript';
+import { heardWords, type SubtitleCue } from '../../model/transcript';
 import { headlineFor, type Speech, spokenSummary } from '../../recommend/waveform-recommendations';
 import { linesHeard } from '../../timeline/kept-time';
 import { LONGEST_SECONDS, overlapSeconds } from '../../timeline/times';
@@ -43,7 +44,17 @@ function linesOfCard(editor: EditorState, card: Recommendation): SubtitleCue[] {
   const kind = card.recommendKind ?? waveRecKind;
   const own = card.cues.filter(cue => !cue.standIn);
   const isOwn = card._cuesEdited || own.length > 0;
-  return cleanTranscriptCues(isOwn ? own : linesHeard<SubtitleCue>(knownSpeech(editor), [card]), kind);
+  const lines = isOwn ? own : linesHeard<SubtitleCue>(knownSpeech(editor), [card]);
+  return cleanTranscriptCues(
+    lines.filter(line => saysWordsIn(line, card)),
+    kind,
+  );
+}
+
+/** Whether a line is said in a range. It stays on until the next one, so the range can begin in the pause after it. */
+function saysWordsIn(line: SubtitleCue, range: TimeSpan): boolean {
+  const words = heardWords(line);
+  return !words?.length || words.some(word => overlapSeconds(word, range) > 0);
 }
 
 /** What is said in the part whose texts are being written. */

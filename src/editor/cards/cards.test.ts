@@ -316,6 +316,16 @@ test('what a card tells of itself never gets into the video; what is recognised 
   ]);
 });
 
+test('a card that begins in the pause after a line is not named after it', () => {
+  const words = [{ start: 16, end: 19, text: '국물은 쌀뜨물로 내면 훨씬 진해요.', offset: 0 }];
+  const before = { ...line(16, 20.5, '국물은 쌀뜨물로 내면 훨씬 진해요.'), words };
+  const subtitleCues = [before, line(20.5, 24, '마지막에 두부를 넣고 끓여요.')];
+  const found = card(20.4, 28, { cues: [], headline: '', reinterpretationNote: '' });
+  ensureWaveRecCopy(openCards({ editorTranscript: undefined }, { subtitleCues }), found);
+  expect(found.headline).toContain('두부');
+  expect(found.headline + found.reinterpretationNote).not.toContain('쌀뜨물');
+});
+
 test('a card has the same texts whether the editor or the trimmer fills them in', () => {
   const only = line(31, 36, '선크림은 먼저 발라요, 그리고 3분을 기다려 주세요');
   const editor = openCards({ editorTranscript: [only] }, { title: '여름 피부 관리' });
