@@ -1,6 +1,7 @@
 import { expect, test, vi } from 'vitest';
 import { userEvent } from 'vitest/browser';
-import { bindBatchResultVideos, suspendVideoPreviews } from '../bridge/video-decoders';
+import { bindBatchResultVideos } from '../bridge/result-players';
+import { suspendVideoPreviews } from '../bridge/video-decoders';
 import { mountVideoThumbnails } from '../bridge/video-thumbnails';
 import { abortError } from '../shared/abort';
 import { html, setMarkup } from '../shared/html';

@@ -69,7 +69,6 @@ hydrateIcons();
 applyStaticChromeLocale(document, state.appLocale);
 void showPage();
 networkStatus();
-followPresses().catch(error => console.warn('Double taps and the lost focus are left as the browser has them.', error));
 
 restoreSettings().catch(error => console.warn('The settings stay as the key-value store has them.', error));
 recoverProjects().catch(error => console.warn('The projects stay as the key-value store has them.', error));
@@ -91,6 +90,9 @@ async function afterFirstPage(): Promise<void> {
   // A page that is out of sight is painted when it is looked at.
   if (!document.hidden) await new Promise(painted => requestAnimationFrame(() => setTimeout(painted)));
   startRooms(rooms);
+  // Nobody presses anything before there is a page.
+  import('./frame/second-taps').then(({ dropSecondTaps }) => dropSecondTaps(), console.warn);
+  import('./frame/keep-focus').then(({ installFocusKeeper }) => installFocusKeeper(), console.warn);
   import('./frame/keyboard-scroll').then(({ installKeyboardScroll }) => installKeyboardScroll(), console.warn);
   // Without them the platform's own pickers serve.
   import('./frame/themed-controls').then(({ installThemedControls }) => installThemedControls(), console.warn);
@@ -102,14 +104,4 @@ async function afterFirstPage(): Promise<void> {
 /** Without the fonts the page shows the platform's own. */
 function loadFonts(): Promise<unknown> {
   return import('../shared/fonts.css').catch(console.warn);
-}
-
-/** Nobody presses anything before the first page is painted. */
-async function followPresses(): Promise<void> {
-  const [{ dropSecondTaps }, { installFocusKeeper }] = await Promise.all([
-    import('./frame/second-taps'),
-    import('./frame/keep-focus'),
-  ]);
-  dropSecondTaps();
-  installFocusKeeper();
 }

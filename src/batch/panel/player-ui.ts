@@ -1,4 +1,5 @@
-import { bindBatchResultVideos, releaseVideoDecoders } from '../../bridge/video-decoders';
+import { bindBatchResultVideos } from '../../bridge/result-players';
+import { releaseVideoDecoders } from '../../bridge/video-decoders';
 import type { BatchClip, BatchOutput } from '../../model/batch-job';
 import { formatDuration } from '../../shared/durations';
 import { html, type Markup, partOf } from '../../shared/html';

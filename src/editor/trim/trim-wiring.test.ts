@@ -66,16 +66,20 @@ test.each(['rec-preview="0"', 'rec-edit-subtitles="0"', 'trim="reset-range"'])(
 test('the box for a clock between joined cards counts for the main button, and stays ticked', () => {
   const { editor, host, press } = openTrimmer();
   const box = () => host.querySelector<HTMLInputElement>('[data-rec-between-clock]');
+  const mountAgain = () => {
+    editor.trimmer?.destroy();
+    mountTrimmer(editor, host);
+  };
   // Together they fit into one short.
   for (const card of editor.waveRecommendations) card.end = card.start + 10;
-  mountTrimmer(editor, host);
-  press('rec-select-all="all"');
+  mountAgain();
+  press('rec-select-all');
   const { checked } = clipTotals(editor);
   box()?.click();
   expect(checked).toMatchObject({ count: 3, seconds: 30 });
   expect(keptTotalLabel(clipTotals(editor))).toBe('선택 3개 · 총 31.8초');
   expect(host.querySelector('.trim-readout b')?.textContent).toBe('선택 3개 · 총 31.8초');
-  mountTrimmer(editor, host);
+  mountAgain();
   expect(box()?.checked).toBe(true);
   box()?.click();
   expect(clipTotals(editor).checked).toEqual(checked);
