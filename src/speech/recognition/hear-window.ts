@@ -135,7 +135,9 @@ function fromTheirSound(sound: Sound, words: Word[]): Word[] {
     // Music goes on in a pause.
     const pause = Math.min(...before);
     if (pause > LOUD * typical) return start;
-    return times[before.findIndex(level => level < 1.2 * pause + FIRST_SOUND * typical)] ?? start;
+    const onset = times[before.findIndex(level => level < 1.2 * pause + FIRST_SOUND * typical)];
+    // Ranges are kept in tenths: rounded up, one that ends before the word would hold its first sound.
+    return onset === undefined ? start : Math.max(earliest, Math.floor(10 * onset) / 10);
   });
   return words.map(({ text, end }, at) => ({
     text,

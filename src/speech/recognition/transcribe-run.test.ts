@@ -135,6 +135,16 @@ test('a word after a pause begins where its sound does, and one inside a sentenc
   }
 });
 
+test('a range that ends before a word after a pause holds none of its sound, though ranges are kept in tenths', async () => {
+  const later = talk.map((_, at) => talk[at - 0.06 * SPEECH_RATE] ?? 0);
+  const readLater = async (start: number, end: number) => later.slice(start * SPEECH_RATE, end * SPEECH_RATE);
+  const timed = (second: number): RecognitionChunk => ({ text: ' word', timestamp: [second + 0.45, second + 0.9] });
+  const { last } = await run({ rangeEnd: 10 }, readLater, () => ({ words: numbers(2, 9).map(text => timed(+text)) }));
+  const starts = transcriptOf(last).flatMap(({ words = [] }) => words.map(({ start }) => start % 1));
+  expect(starts).toHaveLength(7);
+  for (const start of starts) expect(start).toBeCloseTo(0.2);
+});
+
 test('a script without blanks and marks becomes short words, and none comes twice', async () => {
   const { last } = await run({ offset: 0.5 }, soundOf, words => ({
     words: words.map(({ text, timestamp: [start] }) => ({ text: text.trim(), timestamp: [start, start + 1] })),
