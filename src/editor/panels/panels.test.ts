@@ -205,8 +205,11 @@ test('the trim tab says whether subtitles show, and its chip brings them back', 
   open({ subtitleCues: cues, autoSubtitles: false, hideSubtitles: true, caption: '고정 자막' });
   find('.trim-subhide-chip').click();
   expect(editor.p).toMatchObject({ hideSubtitles: false, autoSubtitles: false });
-  open();
-  expect(said()).toEqual([expect.stringContaining('자막 꺼짐'), expect.stringContaining('자막 없음')]);
+  // The lines of another part don't show in one that nobody has listened to.
+  for (const project of [{}, { subtitleCues: cues, autoSubtitles: true, start: 7, end: 9 }]) {
+    open(project);
+    expect(said()).toEqual([expect.stringContaining('자막 꺼짐'), expect.stringContaining('자막 없음')]);
+  }
 });
 
 test('a corrected word keeps its time, and one that cannot be taken comes back', () => {

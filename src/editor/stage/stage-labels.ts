@@ -2,6 +2,7 @@ import { canShowSubtitles, shownText } from '../../language/display-texts';
 import { captionPreset } from '../../model/templates';
 import { html, setMarkup } from '../../shared/html';
 import { patchMarkup } from '../../shared/patch';
+import { playedLines } from '../../timeline/kept-time';
 import { cardBesideClip } from '../cards/card-list';
 import type { Editable } from '../core/context';
 import { clipTotals, exportLabel, keptTotalLabel } from '../core/main-button';
@@ -64,17 +65,23 @@ function paintCopyBar(editor: EditorState, shown: Editable, write: (selector: st
   write('[data-reinterp-jump-prefix] ~ b', copy.showReinterpretation ? note : '꺼짐');
 }
 
+/** Whether text stands beneath the picture. A part that nobody has listened to yet still has the lines of the one before it. */
+function showsText(p: Editable): boolean {
+  const text = shownText(p);
+  return text === 'lines' ? playedLines(p).length > 0 : text !== undefined;
+}
+
 /** What the closed row of the trim tab's texts says of them. */
 export function copySettings(editor: EditorState): string {
   const state = (isOn: boolean) => (isOn ? '켜짐' : '꺼짐');
-  return `자막 ${state(shownText(editor.p) !== undefined)} · 해설 ${state(editor.activeCopySnapshot().showReinterpretation)}`;
+  return `자막 ${state(showsText(editor.p))} · 해설 ${state(editor.activeCopySnapshot().showReinterpretation)}`;
 }
 
 /** What the chip of the trim tab says of the subtitles, and what a tap on it does. */
 export function subtitleChipTexts(p: Editable): { isHidden: boolean; state: string; action: string } {
   if (canShowSubtitles(p))
     return { isHidden: true, state: '자막 안 보이게 켜짐 (영상·소리 유지)', action: '다시 표시' };
-  return { isHidden: false, state: shownText(p) ? '자막 표시 중' : '자막 없음', action: '안 보이게' };
+  return { isHidden: false, state: showsText(p) ? '자막 표시 중' : '자막 없음', action: '안 보이게' };
 }
 
 function paintSubtitleChip(chip: HTMLElement | null, shown: Editable): void {
