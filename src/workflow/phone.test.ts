@@ -9,7 +9,7 @@ const { action, openWorkflow, original, VIDEO_A, VIDEO_B, videoFile } = await im
 const { deleteSavedVideo, listSavedVideos } = await import('../bridge/output');
 const { newEditorOutput, outputProject } = await import('../editor/export/output-data');
 const { latestEditorOutput, outputOfExport, storeEditorOutput } = await import('../editor/export/outputs');
-const { workflowDraft } = await import('./core/draft');
+const { changeDraft, workflowDraft } = await import('./core/draft');
 const { ensureAutoUploadCopy } = await import('./upload/copy-writer');
 
 const TITLE = '#youtube-upload-title';
@@ -99,6 +99,22 @@ test('a new take of a short begins with what the creator typed for the last one,
   }
   await services.syncWorkflowOutput(videoFile(), '고친 찌개', { ...short, id: 'p' });
   expect(value(TITLE)).toBe('내가 쓴 제목');
+});
+
+test('what the creator typed for a video is there for each channel that has no texts of its own yet', async () => {
+  const { services, enter, value } = openWorkflow('upload');
+  const titleFor = async (channelHandle: string) => {
+    await changeDraft({ channelHandle });
+    await services.sendToUpload(saved('before-channels'));
+    return value(TITLE);
+  };
+  await titleFor('');
+  await enter(TITLE, '채널보다 먼저');
+  expect(await titleFor('@first')).toBe('채널보다 먼저');
+  await enter(TITLE, '첫 채널의 제목');
+  await titleFor('@second');
+  await enter(TITLE, '둘째 채널의 제목');
+  expect(await titleFor('@first')).toBe('첫 채널의 제목');
 });
 
 test('a saved link takes the output’s place, with its own original and without the last video’s texts', async () => {

@@ -15,6 +15,7 @@ import {
   copyUploadCopies,
   type StoredCopy,
   storedUploadCopy,
+  typedUploadCopy,
   type UploadCopyTarget,
   uploadCopySource,
   uploadCopyTarget,
@@ -33,6 +34,8 @@ interface CopySubject {
   key: string;
   /** The key of what the creator typed for an earlier take of the same short, if it can have one. */
   earlierKey?: string;
+  /** What the creator typed for this short and another channel. */
+  typed?: StoredCopy;
   source: UploadCopySource;
   target: UploadCopyTarget;
 }
@@ -63,7 +66,7 @@ export class UploadCopyState {
   #differs = false;
   readonly #repaint: () => void;
 
-  constructor({ key, earlierKey, target, source }: CopySubject, repaint: () => void) {
+  constructor({ key, earlierKey, typed, target, source }: CopySubject, repaint: () => void) {
     this.key = key;
     this.fields = key;
     this.#repaint = repaint;
@@ -72,12 +75,12 @@ export class UploadCopyState {
     this.#stored = storedUploadCopy(key);
     this.#earlier = earlierKey === undefined ? undefined : storedUploadCopy(earlierKey);
     const own = this.#stored.read();
-    const typed = own.engine ? undefined : this.#earlier?.read();
-    const { title, description, engine } = typed ?? own;
+    const begun = [own, this.#earlier?.read(), typed].find(copy => copy?.engine) ?? own;
+    const { title, description, engine } = begun;
     this.copy = { title, description };
     this.engine = engine;
     this.#isUnwritten = engine === '' || engine === 'legacy';
-    if (typed?.engine) void this.#keep(this.copy);
+    if (begun !== own) void this.#keep(this.copy);
     this.#followStored();
   }
 
@@ -208,12 +211,15 @@ const keyOf = (video: string, { scope }: UploadCopyTarget) => `${video}:channel-
 /** The state for the present video, channel and language. When one of them has changed, the old one's write ends. */
 export function currentUploadCopy(host: WorkflowHost): UploadCopyState {
   const target = uploadCopyTarget(workflowDraft(), loadSelectableYoutubeChannels());
-  const key = keyOf(videoKey(), target);
+  const video = videoKey();
+  const key = keyOf(video, target);
   if (state?.key === key) return state;
   dropUploadCopy();
   const shortId = workflowOutput()?.shortId ?? (workflowOutput() ?? workflowDraft()).projectId;
-  const earlierKey = shortId ? keyOf(`project:${shortId}`, target) : undefined;
-  state = new UploadCopyState({ key, earlierKey, target, source: copySource(host) }, host.render);
+  const earlier = shortId && `project:${shortId}`;
+  const earlierKey = earlier ? keyOf(earlier, target) : undefined;
+  const typed = typedUploadCopy(video, target) ?? (earlier ? typedUploadCopy(earlier, target) : undefined);
+  state = new UploadCopyState({ key, earlierKey, typed, target, source: copySource(host) }, host.render);
   return state;
 }
 

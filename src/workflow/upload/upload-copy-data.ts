@@ -96,12 +96,23 @@ export function storedUploadCopy(key: string): DurableSetting<StoredCopy> {
   });
 }
 
-/** Stores the copies of a video, one for each audience, under the beginning of another key too. */
+/** The keys of a video's copies, one for each audience. `video` is what they begin with. */
+const copyKeys = (video: string) => settingKeys(`${STORE}${video}:`).map(key => key.slice(STORE.length));
+
+/** Stores the copies of a video under the beginning of another key too. */
 export function copyUploadCopies(from: string, to: string): void {
-  for (const key of settingKeys(`${STORE}${from}:`)) {
-    const copy = storedUploadCopy(key.slice(STORE.length)).read();
-    void storedUploadCopy(to + key.slice(STORE.length + from.length)).change(() => copy);
+  for (const key of copyKeys(from)) {
+    const copy = storedUploadCopy(key).read();
+    void storedUploadCopy(to + key.slice(from.length)).change(() => copy);
   }
+}
+
+/** What the creator has typed for a video in the target's language, whichever channel that was for. */
+export function typedUploadCopy(video: string, { language }: UploadCopyTarget): StoredCopy | undefined {
+  return copyKeys(video)
+    .filter(key => key.endsWith(`,${JSON.stringify(language)}]`))
+    .map(key => storedUploadCopy(key).read())
+    .find(({ engine, title, description }) => engine === 'manual' && (title + description).trim());
 }
 
 /** Takes a written copy, unless the creator has edited the texts since `revision`. An invalid copy fails either way. */
