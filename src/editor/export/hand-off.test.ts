@@ -89,6 +89,21 @@ test('cards become one short in which each second plays once', async () => {
   expect(clip?.subtitleCues?.map(({ text }) => text)).toEqual(['10초', '둘', '31초']);
 });
 
+test('parts keep the subtitles that were made for the whole clip after a line of another part was corrected', async () => {
+  const waveRecommendations = [
+    card(10, 20, { cues: [line(11, 13, '고친 줄')], _cuesEdited: true }),
+    card(30, 40),
+  ] as Recommendation[];
+  const past = [{ start: 0, end: 60, subtitleCues: [line(11, 13), line(31, 33), line(51, 53)] }];
+  const history = { past, future: [] } as unknown as EditorState['history'];
+  const project = { start: 10, end: 20, subtitleCues: [line(11, 13, '고친 줄')], autoSubtitles: true };
+  for (const combine of [true, false]) {
+    const { editor, clips } = leaving({ waveRecommendations, history }, {}, project);
+    await editor.runRecommendedGeneration([0, 1], { combine });
+    expect(clips()?.flatMap(clip => clip.subtitleCues?.map(({ text }) => text))).toEqual(['고친 줄', '31초']);
+  }
+});
+
 test('a ranking scene takes the first clip, with nothing left of the one before', async () => {
   const { editor } = leaving(
     { manualSelections: [range(5, 9), range(20, 30)], activeManualIndex: 1 },

@@ -9,7 +9,7 @@ import type { SubtitleCue } from '../../model/transcript';
 import { bridgeSubtitleCueGaps, buildRecommendedClips, headlineFor } from '../../recommend/waveform-recommendations';
 import { resolveSegmentLevelStyle } from '../../render/frame/segment-levels';
 import { messageOf } from '../../shared/text';
-import { keptSegments, linesHeard } from '../../timeline/kept-time';
+import { isHeard, keptSegments, linesHeard, withOlderLines } from '../../timeline/kept-time';
 import { manualClipSelection } from '../../timeline/manual-clips';
 import { joinCards, joinRanges, resolveClockMode, shortSeconds } from '../../timeline/short-length';
 import { fitsOneShort, LONGEST_SECONDS, overlapSeconds } from '../../timeline/times';
@@ -17,6 +17,7 @@ import { cardClip } from '../cards/card-clip';
 import { buildSegmentCopyList, ensureAllWaveRecCopies, selectedRecommendationItems } from '../cards/card-copy';
 import { fieldsOfClip, showsLines } from '../cards/clip-edits';
 import { cleanTranscriptCues } from '../cards/cue-data';
+import { linesMade } from '../cards/lines-made';
 import { isWritingTexts } from '../core/busy';
 import type { EditorContext, ManualClipsJob } from '../core/context';
 import type { CombinedClip, EditorState } from '../core/state';
@@ -155,7 +156,7 @@ function knownLines(editor: EditorState, ranges: ManualSelection[], pieces: Kept
 
 function separateCards(editor: EditorState, checked: number[]): EditingFields[] {
   const { p, duration, waveRecommendations } = editor;
-  const project = { ...p, defaultHeadline: captionPreset(p.style).headline };
+  const project = { ...p, subtitleCues: subtitlesOfSource(editor), defaultHeadline: captionPreset(p.style).headline };
   const clips = checked.length
     ? buildRecommendedClips(waveRecommendations, checked, project, duration)
     : [manualClipSelection(p, duration)];
@@ -174,8 +175,7 @@ function combinedCards(editor: EditorState, checked: number[], options: Combined
   ensureAllWaveRecCopies(editor);
   const cards = waveRecommendations.filter((_, index) => checked.includes(index)).sort((a, b) => a.start - b.start);
   const range = joinCards(cards);
-  const pieces = keptSegments(range);
-  const subtitleCues = withoutTwins(linesOfCards(editor, cards, pieces));
+  const subtitleCues = withoutTwins(linesOfCards(editor, cards));
 
   const clockMode = options.clockMode ?? resolveClockMode(p);
   const showReinterpretation = options.showReinterpretation ?? p.showReinterpretation !== false;
@@ -207,18 +207,23 @@ function combinedCards(editor: EditorState, checked: number[], options: Combined
   return manualClipSelection(clip, duration);
 }
 
-/**
- * The lines that the cards play. The subtitles of the project stand in where no card has any, unless the creator has
- * emptied one.
- */
-function linesOfCards({ p }: EditorState, cards: Recommendation[], pieces: KeptSegment[]): SubtitleCue[] {
-  const lines = cards.flatMap(card => {
+/** The lines that the cards play. A card that has none takes the subtitles of the source, unless the creator has emptied it. */
+function linesOfCards(editor: EditorState, cards: Recommendation[]): SubtitleCue[] {
+  const subtitles = subtitlesOfSource(editor) ?? [];
+  return cards.flatMap(card => {
     const { start, end, cuts } = cardClip(card);
+    const isEdited = card._cuesEdited || card.cuts?.length;
+    if (!card.cues.length && !isEdited) return linesHeard(subtitles, [{ start, end }]);
     const heard = cuts ? linesHeard(card.cues, cuts) : card.cues;
     return bridgeSubtitleCueGaps(heard, { clipStart: start, clipEnd: end, maxGap: 0.35 });
   });
-  const isEdited = cards.some(card => card._cuesEdited || card.cuts?.length);
-  return lines.length || isEdited ? lines : linesHeard(p.subtitleCues ?? [], pieces);
+}
+
+/** The subtitles of the clip, and outside of it those that it had before it became one of the cards. */
+function subtitlesOfSource(editor: EditorState): SubtitleCue[] | undefined {
+  const { p } = editor;
+  const before = linesMade(editor).filter(line => !isHeard(line, [p]));
+  return before.length ? withOlderLines(p.subtitleCues ?? [], before) : p.subtitleCues;
 }
 
 /** The lines by start, each once: one that is said where two ranges meet stands in both. */
