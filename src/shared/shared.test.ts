@@ -1,6 +1,7 @@
 import { afterEach, expect, onTestFinished, test, vi } from 'vitest';
 import { abortError, isAbort, onAbort, pause, raceAbort } from './abort';
 import { onDeviceDatabase, transact } from './database';
+import { tellingTitle } from './device-names';
 import { pressedButton } from './hooks';
 import { html, type MarkupValue } from './html';
 import { outlastDoubleTap, whileDisabled } from './room';
@@ -21,6 +22,22 @@ test('a text can never become markup', () => {
 test('only sentences in Korean reach the creator', () => {
   expect(messageOf(new Error('저장 공간이 부족해요.'), '실패')).toBe('저장 공간이 부족해요.');
   expect(messageOf(new TypeError('Failed to fetch'), '실패')).toBe('실패');
+});
+
+test('a title tells of a video, and the name that a device gave its file does not', () => {
+  const given = [
+    'IMG_E0412',
+    'Screen_Recording_20261227_210000_YouTube',
+    'ScreenRecording_12-27-2026 21-00-00_1',
+    'Screen Recording 2026-12-27 at 9.00.00 PM',
+    '화면 기록 2026-12-27 오후 9.00.00',
+    'lv_0_20261227210000',
+    '직접 선택 1 · 20261227_210000',
+  ];
+  expect(given.map(tellingTitle).filter(Boolean)).toEqual([]);
+  const typed = ['화면 녹화 3가지 방법', '2026-12-27', 'InShot 자막 넣기'];
+  expect(typed.map(tellingTitle)).toEqual(typed);
+  expect(tellingTitle('직접 선택 2 · 겨울 바다')).toBe('겨울 바다');
 });
 
 test('a double tap does quick work once', async () => {

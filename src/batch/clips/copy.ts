@@ -7,6 +7,7 @@ import type { BatchClip } from '../../model/batch-job';
 import type { SegmentCopyEntry } from '../../model/segment-copy';
 import { type RightsChange, rightsCheck } from '../../rights/apply-rights';
 import { CodedError } from '../../shared/coded-error';
+import { tellingTitle } from '../../shared/device-names';
 import { overlapSeconds } from '../../timeline/times';
 import { findClip, isClosed, jobOf, locked, type PanelState, sourceMetaOf } from '../core/state';
 import { type EditTexts, edits } from '../job/edited-clips';
@@ -65,9 +66,10 @@ interface TextRequest {
 async function writeHeadline(state: PanelState, { clip, segment, previous, cycleIndex }: TextRequest): Promise<string> {
   const { cues, sourceText, language } = materialOf(state, clip, segment);
   const options = { cues, previousHeadline: previous, cycleIndex };
-  if (!isNative()) return buildRecommendationHeadline(sourceText, clip.title, options);
-  const currentHeadline = (segment ?? clip).headline || clip.title;
-  const request = { ...options, currentHeadline, sourceTitle: clip.title, sourceText };
+  const sourceTitle = tellingTitle(clip.title);
+  if (!isNative()) return buildRecommendationHeadline(sourceText, sourceTitle, options);
+  const currentHeadline = (segment ?? clip).headline || sourceTitle;
+  const request = { ...options, currentHeadline, sourceTitle, sourceText };
   return (await phoneWriters()).recommendHeadlineWithOnDevice(request, language, { signal: state.closing });
 }
 
@@ -83,7 +85,7 @@ function noteByRule(state: PanelState, request: TextRequest, title?: string): st
 }
 
 function noteMaterial(state: PanelState, { clip, segment, previous, cycleIndex }: TextRequest) {
-  const headline = segment?.headline || clip.headline || clip.title;
+  const headline = segment?.headline || clip.headline || tellingTitle(clip.title);
   return { ...materialOf(state, clip, segment), headline, previousNote: previous, cycleIndex };
 }
 
@@ -161,7 +163,9 @@ export async function addCommentary(state: PanelState, clip: BatchClip): Promise
   const current = stillWaiting(state, clip.id, ({ reinterpretationNote }) => reinterpretationNote, before);
   if (!current) return;
   const note =
-    written || noteByRule(state, request, jobOf(state).name || clip.title) || '핵심 포인트 요약 · 자체 편집 해설 버전';
+    written ||
+    noteByRule(state, request, tellingTitle(jobOf(state).name || clip.title)) ||
+    '핵심 포인트 요약 · 자체 편집 해설 버전';
   const { patch, notice } = rightsCheck.addCommentary(current, sourceMetaOf(state), note);
   await takeChange(state, current, { patch: { ...patch, _reinterpCycle: cycleIndex }, notice }, edits.commentary);
 }

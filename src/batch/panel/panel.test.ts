@@ -559,3 +559,12 @@ test('a recommended title that comes after the field was typed in is dropped', a
   await expect.poll(() => toast.mock.lastCall?.[0]).toContain('넣지 않았어요');
   expect((await shownJob())?.clips[0]?.headline).toBe('내가 쓴 제목');
 });
+
+test('a short that nobody speaks in gets its headline from the title of its video, not from the studio’s label', async () => {
+  const job = await storedJob([{ caption: '', title: '직접 선택 2 · 겨울 바다' }]);
+  const { started, toast } = openPanel({ batchId: job.id });
+  await started;
+  await press('[data-batch-rec-copy$="shared:headline:rec"]');
+  await expect.poll(() => toast.mock.lastCall?.[0]).toBeTruthy();
+  expect((await shownJob())?.clips[0]?.headline).toContain('겨울 바다');
+});

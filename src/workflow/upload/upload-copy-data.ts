@@ -25,7 +25,7 @@ const compact = (text = '') => oneLine(text.replace(/[\u0000-\u001f<>]/g, ' '));
 /** What a writer is told of a short: its subject, and its lines at the seconds at which it plays them. */
 export function uploadCopySource(project: Partial<Project>, name: string): UploadCopySource {
   const plain = (text?: string) => withoutStamp(compact(text)).replace(/\.(?:mp4|webm|mov)$/i, '');
-  const subject = [project.headline, project.title, name].map(plain).find(tellingTitle) ?? '';
+  const subject = [project.headline, project.title, name].map(text => tellingTitle(plain(text))).find(Boolean) ?? '';
   let length = 0;
   const fits = ({ text }: TimedText) => {
     length += text.length;
