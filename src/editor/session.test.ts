@@ -4,6 +4,8 @@ import { html, partOf } from '../shared/html';
 import { shortSeconds } from '../timeline/short-length';
 import { cutOutTrimRange } from '../timeline/trim-range';
 import type { Editable, EditorContext } from './core/context';
+import { newEditorOutput } from './export/output-data';
+import { latestEditorOutput, storeEditorOutput } from './export/outputs';
 import { openEditor } from './session';
 import { openedProject, openedRanges, openedRecommending, openedTab } from './session-data';
 import { sessionEnd } from './session-end';
@@ -64,6 +66,24 @@ test('a project opens with a template that exists, and without cards made for so
   expect(keepsCards({}, { musicTargetDuration: 30 })).toBe(false);
   expect(keepsCards({}, { musicTargetDuration: 26 })).toBe(true);
   expect(keepsCards({ musicPreRoll: 5 }, {})).toBe(true);
+});
+
+test('a finished short offers its own latest file, and not that of another short of its project', async () => {
+  const project = { ...link, id: 'week', kind: 'sample' } as const;
+  const owner = { kind: 'project', projectId: project.id } as const;
+  await storeEditorOutput(newEditorOutput(project, owner, new Blob(['film']), '월요일.webm', 10));
+  for (const [start, isFinishedShort, offer] of [
+    [2, true, '완성본 있음 · 월요일.webm'],
+    [20, true, undefined],
+    [20, false, '완성본 있음 · 월요일.webm'],
+  ] as const) {
+    const session = await openEditor({ ...project, start, end: start + 8 }, contextWith({ isFinishedShort }));
+    // The editor has asked before.
+    await latestEditorOutput(owner);
+    const offered = () => dialog()?.querySelector('.editor-recovery:not([hidden]) span')?.textContent;
+    await expect.poll(offered).toBe(offer);
+    await session?.close();
+  }
 });
 
 test('a joined short of an earlier version gains no clock when a line of it is cut out', () => {

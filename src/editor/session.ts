@@ -5,6 +5,7 @@ import { ensureTextFonts } from '../render/text/text-settings';
 import { partOf, setMarkup } from '../shared/html';
 import { tellFailure } from '../shared/room';
 import { messageOf } from '../shared/text';
+import { isSameShort } from '../timeline/kept-time';
 import { trimHistory } from '../timeline/trim-history';
 import { assembleEditor } from './assemble';
 import { ensureAllWaveRecCopies, syncAutoReinterpretation } from './cards/card-copy';
@@ -200,6 +201,7 @@ function readLater(editor: EditorState): void {
     arrive(output => {
       if (!output || editor.recentExport) return;
       editor.recentExport = output;
+      editor.recoveryDismissed ||= Boolean(context.isFinishedShort) && !isSameShort(output.snapshot, p);
       editor.paintRecovery();
     }),
     arrive(() => editor.toast('이전 완성본을 읽지 못했어요. 저장 공간을 확인해주세요.')),

@@ -42,6 +42,8 @@ export interface EditorContext extends StoredMusicSettings {
   sourceMeta?(): SourceMeta | undefined;
   /** Whom the finished files belong to; the project itself when absent. */
   exportOwner?: OutputOwner;
+  /** The project is opened as one of its finished shorts, which has no use for the files of the others. */
+  isFinishedShort?: boolean;
 
   initialTab?: EditorTab;
   /** The part of the waveform that was in sight when the editor closed for a batch job. */

@@ -36,10 +36,10 @@ export async function launchEditor(
     release = await claim(`editor-${project.id}`);
     const blob = project.kind === 'file' ? await readSource(project) : undefined;
     const code = Promise.all([import('./editor-opening'), neighbours.load('workflow')]);
-    const [{ openOver, savesOf }] = await raceAbort(wait.left, code);
+    const [{ openOver, contextOf }] = await raceAbort(wait.left, code);
     wait.end();
     if (blob && !short?.isApart) takeOverProject(project);
-    const isOpen = await openOver(project, { blob, ...(short && savesOf(short)), ...extra }, release);
+    const isOpen = await openOver(project, { blob, ...(short && contextOf(short)), ...extra }, release);
     if (!isOpen) release();
     return isOpen;
   } catch (error) {

@@ -47,10 +47,11 @@ export async function openOver(project: Project, extra: Partial<EditorContext>, 
   return session !== undefined;
 }
 
-/** How a finished short is stored. One whose project has gone on has no part in the project's script either. */
-export function savesOf({ isApart, store }: FinishedShort): Partial<EditorContext> {
-  if (isApart) return { save: store, onScript: undefined };
+/** How a finished short is edited. One whose project has gone on has no part in the project's script either. */
+export function contextOf({ isApart, store }: FinishedShort): Partial<EditorContext> {
+  if (isApart) return { isFinishedShort: true, save: store, onScript: undefined };
   return {
+    isFinishedShort: true,
     async save(edited) {
       await save(edited);
       await store(edited);
