@@ -254,6 +254,16 @@ test('a new video has the design that its channel has by now, unless a template 
   expect(workflowDraft().style).toBe('frame');
 });
 
+test('a template that was chosen before the update goes before that of the channel', async () => {
+  const channels = [{ id: 'c', style: 'frame', archivedAt: 0 } as CreatorChannel];
+  const creator = { readCreatorData: () => ({ version: 1 as const, channels, posts: [], metrics: [] }) };
+  const draft = { creatorChannelId: 'c', style: 'ticket' };
+  const { enter, press } = openWorkflow('shorts-create', { draft, rooms: { creator } });
+  await enter('#workflow-url', `youtu.be/${VIDEO_A}`);
+  await press(action('workflow-confirm-link'));
+  expect(workflowDraft()).toMatchObject({ id: VIDEO_A, style: 'ticket' });
+});
+
 test('a song is hinted at; its phrase keeps the cards and its length drops them, also in quick presses', async () => {
   const projects = [original('a', { ...ofA, sourceYoutubeTitle: '봄날 Official MV', musicTargetDuration: 51 })];
   const { host, press, enter, project, toasts, text } = openWorkflow('shorts-create', { draft: onA, projects });

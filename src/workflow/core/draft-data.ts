@@ -60,6 +60,8 @@ export function normalizeDraft(stored: unknown): WorkflowDraft {
   const fields = isRecord(stored) ? { ...stored, channelUserSelected: Boolean(stored.channelUserSelected) } : {};
   const sound = Object.entries(fields).filter(([field, value]) => (checks[field] ?? isText)(value));
   const draft: WorkflowDraft = { ...defaults, ...Object.fromEntries(sound) };
+  // Earlier releases didn't note who had chosen the template, and kept it for the next video.
+  draft.chosenStyle ??= draft.style;
   return { ...draft, platform: draft.platform || defaults.platform, ...(!draft.channelUserSelected && noChannel) };
 }
 
