@@ -186,7 +186,7 @@ export function selectedRecommendationItems(editor: EditorState, indices = edito
     // Cleaning a long transcript takes time, and this runs while a finger moves the range.
     const lines = cleanTranscriptCues(linesHeard(spoken, [piece]), waveRecKind);
     const cues = linesHeard(lines, [piece]);
-    const sourceText = textOf(cues);
+    const sourceText = textOf(cues.filter(({ hidden }) => !hidden));
     return sourceText
       ? [{ index, label: `구간 ${index + 1}`, headline: '', summary: sourceText, sourceText, cues }]
       : [];

@@ -179,6 +179,17 @@ test.each([
   expect(editor.p.reinterpretationNote).toContain('두부');
 });
 
+test('the commentary tells no hidden line, also where a pause before it was cut out', () => {
+  const lines = [line(30, 34, '김치는 먼저 볶아야 진해집니다.'), line(35, 39, '투부는 마지막에 넣어 주세요.')];
+  const cuts = lines.map(({ start, end }) => ({ start, end }));
+  const editor = openCards({ waveRecommendations: [] }, { end: 39, cuts, subtitleCues: lines, headline: '찌개' });
+  editor.syncAutoReinterpretation();
+  expect(editor.p.reinterpretationNote).toContain('투부');
+  editor.p.subtitleCues = lines.map((cue, index) => ({ ...cue, hidden: index === 1 }));
+  editor.syncAutoReinterpretation();
+  expect(editor.p.reinterpretationNote).toBe('김치는 먼저 볶아야 진해집니다');
+});
+
 test.each([
   ['투부는 마지막에 넣어야 부드러워요.', '두부는 마지막에 넣어야 부드러워요.'],
   ['투부 이야기', '투부 이야기'],
