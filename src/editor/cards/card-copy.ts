@@ -204,14 +204,23 @@ function itemOfCard(editor: EditorState, card: Recommendation, index: number): C
   return { index, label, headline, summary: summary || sourceText, sourceText, cues };
 }
 
-/** Writes the commentary of the clip as a whole. A rule that finds nothing to say leaves the one that there is. */
+/**
+ * Writes the commentary of the clip as a whole. A rule that finds nothing to say leaves the one that there is, unless that
+ * tells a line which is hidden by now.
+ */
 export function syncAutoReinterpretation(editor: EditorState, { force = false } = {}): void {
-  const { p, waveRecKind: kind } = editor;
+  const { p } = editor;
   p.showReinterpretation ??= true;
   if (p.reinterpretationEdited && !force) return;
+  const written = commentaryByRule(editor);
+  if (written || tellsHiddenLine(editor)) p.reinterpretationNote = written;
+}
+
+function commentaryByRule(editor: EditorState): string {
+  const { p, waveRecKind: kind } = editor;
   const { headline } = p;
   const items = selectedRecommendationItems(editor);
-  const written = items.length
+  return items.length
     ? buildCombinedReinterpretationNote(items, { ...copyOptions(editor), headline, kind })
     : buildReinterpretationNote({
         ...copyOptions(editor),
@@ -221,5 +230,12 @@ export function syncAutoReinterpretation(editor: EditorState, { force = false } 
         kind,
         isPeakClimax: cardOfClip(editor.waveRecommendations, p, editor.madeFrom)?.isPeakClimax,
       });
-  if (written) p.reinterpretationNote = written;
+}
+
+/** Whether the commentary is the one that the rule would write if no line were hidden. */
+function tellsHiddenLine(editor: EditorState): boolean {
+  const { p } = editor;
+  if (!p.subtitleCues?.some(({ hidden }) => hidden)) return false;
+  const subtitleCues = p.subtitleCues.map(line => ({ ...line, hidden: false }));
+  return p.reinterpretationNote === commentaryByRule({ ...editor, p: { ...p, subtitleCues } });
 }

@@ -188,6 +188,14 @@ test('the commentary tells no hidden line, also where a pause before it was cut 
   editor.p.subtitleCues = lines.map((cue, index) => ({ ...cue, hidden: index === 1 }));
   editor.syncAutoReinterpretation();
   expect(editor.p.reinterpretationNote).toBe('김치는 먼저 볶아야 진해집니다');
+
+  // What is left to say stands in the headline.
+  const whole = openCards({ waveRecommendations: [] }, { end: 39, subtitleCues: lines, headline: lines[0]?.text });
+  whole.syncAutoReinterpretation();
+  expect(whole.p.reinterpretationNote).toContain('투부');
+  setCorrectedLines(whole, editor.p.subtitleCues);
+  whole.syncAutoReinterpretation();
+  expect(whole.p.reinterpretationNote).toBe('');
 });
 
 test.each([
