@@ -4,9 +4,9 @@ import { openRoute } from './frame/dispatch';
 import { goBack } from './frame/history';
 import { closeSheet, stepBackOrClose } from './frame/sheet';
 import { startSample } from './screens/editor-launch';
-import { guideSheet } from './screens/guide-sheet';
 import { pickFile } from './screens/import-files';
 
+const guide = () => whileHere(import('./screens/guide-sheet'));
 const sheets = () => whileHere(import('./screens/info-sheets'));
 
 /** What the controls of the frame do, and those that any screen may carry. */
@@ -18,7 +18,7 @@ export const generalRows: Rows = {
     onAction('close-sheet', () => closeSheet({ discardChain: true })),
     onAction('upload', () => pickFile()),
     onAction('sample', () => startSample()),
-    onAction('guide', () => guideSheet()),
+    onAction('guide', async () => (await guide()).guideSheet()),
     onAction('storage', async () => (await sheets()).storageSheet()),
     onAction('install', async () => (await sheets()).installApp()),
     onAction('about', async () => (await sheets()).aboutSheet()),

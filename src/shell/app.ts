@@ -93,6 +93,8 @@ async function afterFirstPage(): Promise<void> {
   // Nobody presses anything before there is a page.
   import('./frame/second-taps').then(({ dropSecondTaps }) => dropSecondTaps(), console.warn);
   import('./frame/keep-focus').then(({ installFocusKeeper }) => installFocusKeeper(), console.warn);
+  // Whoever asks for it first is new here, and waits for nothing.
+  import('./screens/guide-sheet').catch(console.warn);
   import('./frame/keyboard-scroll').then(({ installKeyboardScroll }) => installKeyboardScroll(), console.warn);
   // Without them the platform's own pickers serve.
   import('./frame/themed-controls').then(({ installThemedControls }) => installThemedControls(), console.warn);
