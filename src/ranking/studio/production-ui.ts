@@ -1,13 +1,16 @@
 import { isNative } from '../../bridge/plugins';
-import { hasOwnScene } from '../../language/display-texts';
+import { hasOwnScene, shownText } from '../../language/display-texts';
 import { DISPLAY_LANGUAGES, SOURCE_LANGUAGES } from '../../language/language-policy';
+import type { SourceLanguage } from '../../model/transcript';
 import { html, type Markup } from '../../shared/html';
 import { actionButton, type Choices, checkField, choiceField, numberChoices, oneDecimal } from '../core/controls';
 import { needsFit, tryFitPlan } from '../core/fit';
 import { isBusy, type Studio } from '../core/state';
 import type { FitPlan } from '../model/fit-data';
+import { sceneLanguage, unheardParts } from '../model/heard-data';
 import { isMadeOf } from '../model/output-data';
 import { playingRows, type RankingProject, type RankingRow, rankingRows } from '../model/project-data';
+import { ownScene } from '../model/scene-edit-data';
 import { hasRankingSpeech, rankingSpeechLanguage } from '../model/speech-data';
 import type { RankingSummary } from '../model/summary-data';
 import type { ProductionState } from '../production/production-data';
@@ -43,15 +46,21 @@ export function productionMarkup(studio: Studio, state: ProductionState): Markup
 }
 
 function speechStatus(project: RankingProject): string {
-  const stateOf = (row: RankingRow) => {
-    if (!hasRankingSpeech(row, rankingSpeechLanguage(project))) return '대사 인식 준비';
-    return row.spokenCues?.length
-      ? `Whisper 대사 ${row.spokenCues.length}개`
-      : 'Whisper 인식 대사 없음 · 아래 자막 공란';
-  };
+  const language = rankingSpeechLanguage(project);
   return playingRows(project)
-    .map(row => `${row.rank}위: ${stateOf(row)}`)
+    .map(row => `${row.rank}위: ${speechState(row, language)}`)
     .join(' · ');
+}
+
+function speechState(row: RankingRow, language: SourceLanguage): string {
+  const isHeard = hasRankingSpeech(row, language);
+  if (isHeard && row.spokenCues?.length) return `Whisper 대사 ${row.spokenCues.length}개`;
+  const scene = ownScene(row);
+  // An edited scene brings its own text. Production listens only to what it has gained since it was heard.
+  if (scene && (isHeard ? shownText(scene) : !unheardParts(row, sceneLanguage(row, language)).length)) {
+    return '직접 편집한 구간';
+  }
+  return isHeard ? 'Whisper 인식 대사 없음 · 아래 자막 공란' : '대사 인식 준비';
 }
 
 function productionButtons(studio: Studio, { selected, next, nextVideoId, canRender }: ProductionState): Markup {

@@ -4,7 +4,8 @@ import { shortLink } from '../../bridge/video-links';
 import { saveStoredRanking } from '../core/output-save';
 import { rankingCopyRows } from '../model/copy-data';
 import { newRanking, type RankingRow } from '../model/project-data';
-import { editScene, outputOf, rankingOf } from '../model/testing';
+import { RANKING_SPEECH_ENGINE, rankingSpeechKey } from '../model/speech-data';
+import { editScene, outputOf, rankingOf, rowOf } from '../model/testing';
 import { loadClip, sceneOf } from '../player/testing';
 import { rankingSavedOutput, rankingSaveOutput } from '../store/ranking-store';
 import { openStudio, shortVideo, storeClips } from './testing';
@@ -181,6 +182,29 @@ test('a range that is typed beyond the cuts of the editor drops them, and one in
   type('7.5');
   expect(kept()).toBe('선택 6.5초');
   expect((await studio.stored()).rows[0]?.sceneEdit).not.toHaveProperty('cuts');
+});
+
+test('what is said in an edited scene is announced only where production will listen to it', async () => {
+  await storeClips('red');
+  const heard = (row: RankingRow, end = row.end) => {
+    const cache = { language: 'english', engine: RANKING_SPEECH_ENGINE, complete: true, processedUntil: end } as const;
+    const speechCache = { ...cache, segments: [], key: rankingSpeechKey({ ...row, end }, 'english') };
+    Object.assign(row, { speechCache, spokenCues: [], speechEmpty: true });
+  };
+  const scenes = Array.from({ length: 5 }, () => sceneOf('red', 0, 4));
+  const project = rankingOf(scenes, { rankingCaptionMode: 'speech' });
+  for (const rank of [2, 3, 4, 5]) editScene(project, rank, { caption: rank === 4 ? '설명' : '' });
+  heard(rowOf(project, 3));
+  heard(rowOf(project, 4));
+  heard(rowOf(project, 5), 2);
+  const studio = await openStudio(project);
+  expect(studio.text('.rank-speech').split(' · ')).toEqual([
+    '1위: 대사 인식 준비',
+    '2위: 직접 편집한 구간',
+    ...['3위: Whisper 인식 대사 없음', '아래 자막 공란'],
+    '4위: 직접 편집한 구간',
+    '5위: 대사 인식 준비',
+  ]);
 });
 
 test('a finished video is saved until it is deleted, and can then be saved again', async () => {
