@@ -32,10 +32,35 @@ test('a title tells of a video, and the name that a device gave its file does no
     'Screen Recording 2026-12-27 at 9.00.00 PM',
     '화면 기록 2026-12-27 오후 9.00.00',
     'lv_0_20261227210000',
+    'C0001',
+    'P1010001',
+    'DJI_0001',
+    'DJI_20261226101112_0001_D',
+    'PXL_20261226_101112345',
+    'PXL_20261226_101112345.TS',
+    'InShot_20261226_101112345',
+    'VID-20261226-WA0001',
+    'LINE_MOVIE_1700000000000',
+    'KakaoTalk_Video_2026-12-26-10-11-12',
+    'WhatsApp Video 2026-12-26 at 10.11.12',
+    '녹화_2026-12-26_10-11-12',
+    '3F2504E0-4F89-11D3-9A0C-0305E82C3301',
     '직접 선택 1 · 20261227_210000',
   ];
   expect(given.map(tellingTitle).filter(Boolean)).toEqual([]);
-  const typed = ['화면 녹화 3가지 방법', '2026-12-27', 'InShot 자막 넣기'];
+  const typed = [
+    '화면 녹화 3가지 방법',
+    '녹화 3일차',
+    '2026-12-27',
+    'InShot 자막 넣기',
+    'C조 3차전',
+    'C919',
+    'P1 그랑프리',
+    'P1000',
+    'DJI 드론 리뷰',
+    'LINE 2026',
+    'WhatsApp Video 2026년 총정리',
+  ];
   expect(typed.map(tellingTitle)).toEqual(typed);
   expect(tellingTitle('직접 선택 2 · 겨울 바다')).toBe('겨울 바다');
 });

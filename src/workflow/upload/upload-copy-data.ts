@@ -1,4 +1,4 @@
-import { withoutStamp } from '../../model/export-media';
+import { titleOfVideoFile } from '../../model/export-media';
 import type { UploadCopy, UploadCopySource } from '../../model/planning';
 import type { Project } from '../../model/project';
 import type { TimedText, TranslationTarget } from '../../model/translation';
@@ -24,8 +24,8 @@ const compact = (text = '') => oneLine(text.replace(/[\u0000-\u001f<>]/g, ' '));
 
 /** What a writer is told of a short: its subject, and its lines at the seconds at which it plays them. */
 export function uploadCopySource(project: Partial<Project>, name: string): UploadCopySource {
-  const plain = (text?: string) => withoutStamp(compact(text)).replace(/\.(?:mp4|webm|mov)$/i, '');
-  const subject = [project.headline, project.title, name].map(text => tellingTitle(plain(text))).find(Boolean) ?? '';
+  const telling = (text?: string) => tellingTitle(titleOfVideoFile(compact(text)));
+  const subject = [project.headline, project.title, name].map(telling).find(Boolean) ?? '';
   let length = 0;
   const fits = ({ text }: TimedText) => {
     length += text.length;
