@@ -6,6 +6,8 @@ const heading = (page: Page) => page.locator('main h1').innerText();
 const sheetTitle = (page: Page) => page.locator('#sheet[open] #sheet-title').innerText();
 const sheetBack = (page: Page) => page.locator('#sheet [data-action="sheet-back"]').count();
 const phoneBack = (page: Page) => page.evaluate(() => window.kovimbraBack());
+/** The code of the guide comes after the first page, on a busy machine also after the press. */
+const guideShown = (page: Page) => page.waitForSelector('#sheet[open] #sheet-title:text-is("사용 방법")');
 const isOpen = (page: Page) => page.locator('#sheet').evaluate((sheet: HTMLDialogElement) => sheet.open);
 
 test('back returns to the view before, with its scroll position and the sheet that was open over it', async () => {
@@ -47,7 +49,7 @@ test('the phone steps back through sheets, then through views, then out of the a
   await page.click('[data-action="menu"]');
   await page.waitForSelector('#sheet[open]');
   await page.evaluate(() => document.querySelector<HTMLElement>('header [data-action="guide"]')?.click());
-  expect(await sheetTitle(page)).toBe('사용 방법');
+  await guideShown(page);
   expect(await phoneBack(page)).toBe(true);
   expect(await sheetTitle(page)).toBe('메뉴');
   expect(await sheetBack(page)).toBe(0);
@@ -62,6 +64,7 @@ test("the browser's back button closes an open sheet and stays on the page", asy
   const page = await openStudio(await newVisitor());
   await page.click('.bottom-nav [data-nav="projects"]');
   await page.click('[data-action="guide"]');
+  await guideShown(page);
   // The browser goes nowhere, so nothing tells when it has finished.
   await page.goBack({ timeout: 1000 }).catch(() => undefined);
   await expect.poll(() => isOpen(page)).toBe(false);
@@ -98,10 +101,12 @@ test('a click beside a sheet closes it, on every side, but marking its text neve
     [100, 400],
   ] as const) {
     await page.click('header [data-action="guide"]');
+    await guideShown(page);
     await page.mouse.click(x, y);
     expect(await isOpen(page), `${x}, ${y}`).toBe(false);
   }
   await page.click('header [data-action="guide"]');
+  await guideShown(page);
   await page.mouse.move(640, 400);
   await page.mouse.down();
   await page.mouse.move(100, 400);
@@ -119,6 +124,7 @@ test('a sheet that is opened in the turn in which another was closed keeps its b
     document.querySelector<HTMLElement>('header [data-action="menu"]')?.click();
     document.querySelector<HTMLElement>('header [data-action="guide"]')?.click();
   });
+  await guideShown(page);
   await page.waitForTimeout(50);
   await click('#sheet [data-action="sheet-back"]');
   expect(await sheetTitle(page)).toBe('메뉴');
