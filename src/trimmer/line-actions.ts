@@ -76,7 +76,7 @@ export function typeLine(t: Trimmer, place: Place, text: string): void {
   const line = place.card.cues[place.line];
   if (!line) return;
   replaceLine(place.card, line, [{ ...withTypedText(line, text), standIn: undefined }]);
-  reportLines(t, place, { activate: true, isCorrection: true });
+  reportLines(t, place, { activate: true, isCorrection: true, keepsRange: true });
 }
 
 export function splitLine(t: Trimmer, place: Place, text: string, caret?: number): void {
@@ -120,7 +120,7 @@ export function hideLine(t: Trimmer, place: Place): void {
   const hidden = line.hidden ? undefined : true;
   replaceLine(card, line, [{ ...line, hidden }]);
   card.summary = cueSummary(card.cues.filter(cue => !cue.hidden));
-  reportLines(t, place);
+  reportLines(t, place, { activate: true, keepsRange: true });
   t.options.toast(hidden ? '영상·목소리는 그대로 두고 이 줄 자막만 안 보이게 했어요.' : '이 줄 자막을 다시 표시해요.');
 }
 

@@ -53,6 +53,17 @@ function takeCues({ p, editorTranscript, waveRecKind }: EditorState, card: Recom
   if (card._cuesEdited) p._subtitlesUserEdited = true;
 }
 
+/** Takes the lines that the creator has corrected on a card into the clip that plays it. All else of the clip stays. */
+export function takeCorrections({ p, editorTranscript, waveRecKind }: EditorState, card: Recommendation): void {
+  const { subtitleCues = [] } = p;
+  const lines = recTranscriptCues(editorTranscript, card, waveRecKind);
+  const said = card.cues.filter(({ standIn }) => !standIn);
+  // The clip knows lines beside its range too, for when that grows again.
+  const known = linesHeard(lines, [...keptSegments(p), ...subtitleCues]);
+  setSubtitles(p, [...known, ...subtitleCues.filter(line => !isHeard(line, said))], waveRecKind);
+  p._subtitlesUserEdited = true;
+}
+
 /**
  * Copies the clip's subtitles into its card. What the clip doesn't play stays as the card has it, but for the lines that
  * the clip knows as well: it can have been longer.

@@ -10,7 +10,7 @@ import type { RecCopyPatch, RecCueUpdate, RecommendationCallbacks } from '../../
 import { changedInPlace, repaint } from '../core/changed';
 import type { EditorState } from '../core/state';
 import { trimStep } from '../core/trim-step';
-import { isCollectedCard, leaveCollectedRange } from './apply-card';
+import { isCollectedCard, leaveCollectedRange, takeCorrections } from './apply-card';
 import { cardClip, hasOwnHeadline, takeCommentary, takeHeadline } from './card-clip';
 import { correctLines, ensureWaveRecCopy } from './card-copy';
 import {
@@ -19,6 +19,7 @@ import {
   hideSubtitles,
   joinTickedCards,
   loneCard,
+  playsCard,
   setTicks,
   targetOf,
   tickedCards,
@@ -224,15 +225,25 @@ function takeLines(editor: EditorState, index: number, cues: RecommendationCue[]
   const card = editor.waveRecommendations[index];
   if (!card) return;
   const isClip = isSameSpan(card, p) || isSameSpan(cardClip(card), p);
-  const { activate, isCorrection, recStart = card.start, recEnd = card.end, _baseStart, _baseEnd, ...marks } = update;
-  if (isCorrection) correctLines(editor, () => setCardLines(card, cues));
-  else if (update._cuesEdited) setCardLines(card, cues);
+  const { activate, isCorrection, keepsRange, recStart = card.start, recEnd = card.end, ...others } = update;
+  const { _baseStart, _baseEnd, ...marks } = others;
+  const staysAsTrimmed = keepsRange && (isClip || playsCard(editor, card));
+  const setLines = () => {
+    setCardLines(card, cues);
+    if (staysAsTrimmed) takeCorrections(editor, card);
+  };
+  if (isCorrection) correctLines(editor, setLines);
+  else if (update._cuesEdited) setLines();
   // Going to a line makes none of them the creator's, and says nothing new.
   else card.cues = structuredClone(cues);
   Object.assign(card, structuredClone(marks), { start: recStart, end: recEnd, duration: tenth(recEnd - recStart) });
   card._baseStart ??= _baseStart;
   card._baseEnd ??= _baseEnd;
   if (activate) workOnCard(editor, index);
+  if (staysAsTrimmed) {
+    changedInPlace(editor, 'range', 'lines');
+    return;
+  }
 
   const becomesClip = activate || card.cuts || card._cutsCleared;
   const take = () => {

@@ -1,7 +1,8 @@
 import { canShowSubtitles } from '../../language/display-texts';
 import type { Recommendation } from '../../model/recommendation';
 import type { SubtitleCue } from '../../model/transcript';
-import { isSameSpan } from '../../timeline/times';
+import { isSameShort, keptSegments } from '../../timeline/kept-time';
+import { isSameSpan, overlapSeconds } from '../../timeline/times';
 import { cardOfClip } from '../../trimmer/trimmer-state';
 import { changedInPlace } from '../core/changed';
 import type { CopyTargetId, EditorState } from '../core/state';
@@ -21,6 +22,17 @@ export const clipCard = ({ waveRecommendations, madeFrom, p }: EditorState): Rec
 /** The places of the ticked cards. */
 export function tickedCards({ selectedWaveRecs, waveRecommendations }: EditorState): number[] {
   return selectedWaveRecs.filter(index => waveRecommendations[index]);
+}
+
+/** Whether the clip plays this card, also where the creator has trimmed it since or joined it with others. */
+export function playsCard(editor: EditorState, card: Recommendation): boolean {
+  const { p, madeFrom } = editor;
+  const known = clipCard(editor);
+  if (known === card) return true;
+  const isPart = madeFrom === card || Boolean(p.joinedAt?.length);
+  if (isPart) return keptSegments(p).some(segment => overlapSeconds(segment, card) > 0);
+  // A project that is opened again has forgotten what its clip was made from.
+  return !known && !madeFrom && isSameShort(p, card);
 }
 
 /**

@@ -220,6 +220,7 @@ test('the headline follows a line that is typed in the trimmer, letter by letter
     cardCallbacks(editor).onUpdateRecCues(0, [line(30, 34, text), ...misheard.slice(1)], {
       _cuesEdited: true,
       isCorrection: true,
+      keepsRange: true,
       activate: true,
     });
   for (const text of ['투', '', '두부는 마지막에', '두부는 마지막에 넣어야 부드러워요.']) type(text);

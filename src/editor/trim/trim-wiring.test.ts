@@ -1,5 +1,6 @@
 import { afterEach, expect, test } from 'vitest';
 import { recommendFromTranscript } from '../../recommend/waveform-recommendations';
+import { partOf } from '../../shared/html';
 import { cardToClip } from '../cards/apply-card';
 import { recommendations } from '../cards/card-state';
 import type { Editable } from '../core/context';
@@ -62,6 +63,47 @@ test.each(['rec-preview="0"', 'rec-edit-subtitles="0"', 'trim="reset-range"'])(
     }
   },
 );
+
+test('a line that is corrected or hidden on a card leaves the clip as the creator has trimmed or joined it', () => {
+  const [first, second] = recommendFromTranscript(transcript, 300);
+  if (!first || !second) throw new Error('The talk gives no cards');
+  const { start, end } = first;
+  const pauses = [
+    { start, end: start + 4 },
+    { start: start + 5, end },
+  ];
+  const joined = [
+    { start, end: start + 15 },
+    { start: second.start, end: second.start + 15 },
+  ];
+  const clips: [name: string, card: number, clip: Partial<Editable>][] = [
+    ['made shorter', 0, { start: start + 6, end: end - 6 }],
+    ['made longer', 0, { start, end: end + 6 }],
+    ['without its pauses', 0, { start, end, cuts: pauses, autoSilence: true }],
+    ['joined', 1, { start, end: second.start + 15, cuts: joined, joinedAt: [start + 15] }],
+  ];
+  for (const [name, index, clip] of clips) {
+    const { editor, host, press } = openTrimmer({
+      ...clip,
+      subtitleCues: transcript.slice(0, 20),
+      headline: '내 제목',
+    });
+    press(`rec-toggle-transcript="${index}"`);
+    const field = partOf<HTMLTextAreaElement>(host, `[data-rec-cue-text="${index}:1"]`);
+    const said = [field.value, '고친 대사'];
+    const others = () => editor.p.subtitleCues?.map(({ text }) => text).filter(text => !said.includes(text));
+    const before = others();
+    for (const text of ['', '고친 대사']) {
+      field.value = text;
+      field.dispatchEvent(new InputEvent('input', { bubbles: true }));
+    }
+    press(`rec-cue-hide="${index}:1"`);
+    expect(editor.p, name).toMatchObject({ ...clip, headline: '내 제목' });
+    expect(editor.p.subtitleCues, name).toContainEqual(expect.objectContaining({ text: '고친 대사', hidden: true }));
+    expect(others(), name).toEqual(before);
+    host.remove();
+  }
+});
 
 test('the box for a clock between joined cards counts for the main button, and stays ticked', () => {
   const { editor, host, press } = openTrimmer();
