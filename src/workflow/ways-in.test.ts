@@ -1,4 +1,4 @@
-import { expect, test, vi } from 'vitest';
+import { expect, test } from 'vitest';
 import { defaultVideoTitle, shortLink, watchLink } from '../bridge/video-links';
 import { type Project, SAMPLE_CAPTION } from '../model/project';
 import type { Recommendation } from '../model/recommendation';
@@ -80,7 +80,7 @@ test.each(waysBack)('%s brings each video back with all that is its own', async 
   const { host, press, enter, project } = workflow;
   const arrive = async (video: string, id: string) => {
     await goTo(workflow, video, id);
-    await vi.waitFor(() => expect(workflowDraft()).toMatchObject({ id: video, projectId: id }));
+    await expect.poll(() => workflowDraft()).toMatchObject({ id: video, projectId: id });
   };
   await arrive(VIDEO_A, 'a');
   expect(workflowDraft()).toMatchObject(song);
@@ -89,7 +89,7 @@ test.each(waysBack)('%s brings each video back with all that is its own', async 
 
   await arrive(VIDEO_B, 'b');
   expect(workflowDraft()).toMatchObject(talk);
-  await vi.waitFor(() => expect(project('a')?.headline).toBe('새로 쓴 제목'));
+  await expect.poll(() => project('a')?.headline).toBe('새로 쓴 제목');
   await arrive(VIDEO_A, 'a');
   const now = { ...song, headline: '새로 쓴 제목' };
   expect(workflowDraft()).toMatchObject(now);
@@ -131,7 +131,7 @@ test.each(waysIn)('%s takes the look of the last video, and nothing that belongs
   const { bgm, videoScale, reinterpretationNote, projectId, outputLanguage = 'original' } = workflowDraft();
   expect({ ...workflowDraft(), outputLanguage }).toMatchObject({ ...start, outputLanguage: 'original' });
   expect([bgm, videoScale, reinterpretationNote]).toEqual([undefined, undefined, undefined]);
-  await vi.waitFor(() => expect(workflow.project(projectId)).toMatchObject({ ...start, outputLanguage }));
+  await expect.poll(() => workflow.project(projectId)).toMatchObject({ ...start, outputLanguage });
   expect(workflow.project('a')).toMatchObject(song);
 });
 
@@ -144,7 +144,7 @@ test('what was chosen ahead of the first original goes before that one’s own s
   await pressKept(workflow, 'a');
   const both = { ...song, style: 'frame', caption: '미리 쓴 자막' };
   expect(workflowDraft()).toMatchObject(both);
-  await vi.waitFor(() => expect(workflow.project('a')).toMatchObject(both));
+  await expect.poll(() => workflow.project('a')).toMatchObject(both);
 });
 
 test('without an original the commentary waits for it, and no button tells more than that', async () => {

@@ -155,7 +155,7 @@ test.each([
   const editor = openSource({ duration, waveform });
   const shown = { start: 0, end };
   editor.analysisCallbacks.onWaveformReady(await waveform.read(shown, { bins: 1800 }), shown);
-  await vi.waitFor(() => expect(editor.waveRecommendations[0]?.source).toBe('waveform'));
+  await expect.poll(() => editor.waveRecommendations[0]?.source).toBe('waveform');
   const edges = editor.waveRecommendations.flatMap(({ start, end }) => [start, end]);
   expect(edges.filter(edge => !isPause(edge))).toEqual([]);
 });
