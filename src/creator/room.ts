@@ -29,12 +29,14 @@ export function creatorRoom(host: RoomHost): Room<CreatorServices> {
     host.navigate('creator', { tabs, returnTo: { returnBatchId: seed.fromBatchId }, remount: true });
   }
 
-  const creatorOutput: ReceiveVideo = async (file, name, { id: projectId = '', exportId, fromBatchId } = {}) => {
+  const creatorOutput: ReceiveVideo = async (file, name, project = {}) => {
+    const { id: projectId = '', exportId, fromBatchId, headline } = project;
     if (!(file instanceof Blob) || !file.size) throw new Error('연결할 완성 영상을 확인해주세요.');
     holding ??= claim(TAKEN_VIDEOS, { isShared: true, wait: true });
     await holding;
     const { id } = await storeWorkflowOutput(file, name, projectId, { isCurrent: false });
-    openCreator({ media: { kind: 'workflow', id, name, projectId, exportId, size: file.size }, fromBatchId });
+    const media = { kind: 'workflow', id, name, projectId, exportId, size: file.size, headline } as const;
+    openCreator({ media, fromBatchId });
   };
 
   async function mountCreatorPage(main: HTMLElement, signal: AbortSignal): Promise<undefined> {

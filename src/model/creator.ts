@@ -133,8 +133,8 @@ export interface CreatorSeed extends Partial<SeriesRequest> {
   uploadFilter?: 'all' | 'pending' | 'uploaded';
   /** The id of the post that the form opens on. */
   editPost?: string;
-  /** The finished video that a new post links to. */
-  media?: Pick<CreatorMediaRef, 'kind' | 'id' | 'name'> & Partial<CreatorMediaRef>;
+  /** The finished video that a new post links to. Its headline is the post's title where its file's name tells nothing. */
+  media?: Pick<CreatorMediaRef, 'kind' | 'id' | 'name'> & Partial<CreatorMediaRef> & { headline?: string };
 }
 
 type AnyPost = CreatorPost | null | undefined;

@@ -245,6 +245,17 @@ test('the calendar opens on the post of a video, or on a new one', async () => {
   await expect.poll(() => openCreator.mock.calls).toMatchObject([[{ editPost: 'post' }], [{ media: { id: '2' } }]]);
 });
 
+test('a video that a camera has named takes its headline along to the calendar', async () => {
+  const openCreator = vi.fn();
+  rooms.creator = { openCreator, readCreatorData: () => ({ version: 1, channels: [], metrics: [], posts: [] }) };
+  await addSavedVideo(film, 'IMG_4711.mp4');
+  await openWith(0);
+  await press('[data-saved-video-calendar="1"]');
+  await expect
+    .poll(() => openCreator.mock.calls)
+    .toMatchObject([[{ media: { name: 'IMG_4711.mp4', headline: 'talk의 제목' } }]]);
+});
+
 test('a folder import keeps the videos, each with a project, and loads the list once', async () => {
   await services.openSavedSources('links');
   willChoose(

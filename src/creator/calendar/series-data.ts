@@ -1,4 +1,5 @@
 import type { CreatorPost } from '../../model/creator';
+import { tellingTitle } from '../../shared/device-names';
 import { clampText } from './creator-data';
 import type { MediaLink } from './creator-media';
 import { addDays, validDay } from './days';
@@ -49,8 +50,9 @@ export function seriesDraft(options: SeriesOptions): SeriesDraftEntry[] {
   if (!validDay(startDay) || !isWholeUpTo(MAX_INTERVAL_DAYS, days) || !isWholeUpTo(MAX_EPISODES, length)) {
     throw new Error('시작일·간격(1~90일)·편수(1~20)를 확인해주세요.');
   }
+  const subject = tellingTitle(clampText(name, 100));
   return Array.from({ length }, (_, index) => ({
-    title: clampText(titles[index], 160) || `${clampText(name, 100)} · ${index + 1}편`,
+    title: clampText(titles[index], 160) || `${subject && `${subject} · `}${index + 1}편`,
     day: addDays(startDay, index * days),
     time,
     channelId,

@@ -9,9 +9,11 @@ import {
   type UploadStatus,
 } from '../../model/creator';
 import { titleOfVideoFile } from '../../model/export-media';
+import { tellingTitle } from '../../shared/device-names';
 import { html } from '../../shared/html';
 import { standIns } from '../../shared/patch';
 import { onHook, whileDisabled } from '../../shared/room';
+import { oneLine } from '../../shared/text';
 import { byId } from '../calendar/creator-data';
 import {
   creatorMediaChoices,
@@ -94,8 +96,9 @@ function shownPost(state: StudioState, data: CreatorData) {
 }
 
 /** Opens the next new post on a finished video. One that was handed over before goes on with what was typed beside it. */
-export function proposeVideo(state: StudioState, media: NonNullable<CreatorSeed['media']>): void {
-  const opened = { title: titleOfVideoFile(media.name), media: linkText(media) };
+export function proposeVideo(state: StudioState, { headline, ...media }: NonNullable<CreatorSeed['media']>): void {
+  const title = tellingTitle(titleOfVideoFile(media.name)) || tellingTitle(oneLine(headline ?? ''));
+  const opened = { title, media: linkText(media) };
   changeForms(state, forms => {
     const isEarlier = (key: string) => key.startsWith(NEW_POST) && isSameShort(linkOf(forms[key]?.opened.media), media);
     return withProposedPost(forms, creatorMediaKey(media), opened, Object.keys(forms).findLast(isEarlier));

@@ -41,6 +41,17 @@ test('a handed-over video becomes a post, and the next form is empty again', asy
   await expect.poll(() => toast.mock.calls).toEqual([['업로드 일정을 저장했어요.']]);
 });
 
+test.each([
+  { file: '1767225600000-첫눈.mp4', headline: '눈을 본 강아지', title: '첫눈' },
+  { file: 'IMG_4711.mp4', headline: '눈을 본\n강아지', title: '눈을 본 강아지' },
+  { file: '직접 선택 1 · C0001.mp4', headline: 'C0001', title: '' },
+])('the post of $file with the headline $headline is called "$title"', async ({ file, headline, title }) => {
+  const media = { kind: 'workflow', id: 'w', name: file } as const;
+  const { part } = await testStudio({ seed: { day: DAY, media: { ...media, headline } } });
+  expect(part(`#${FORM} [name="title"]`).value).toBe(title);
+  expect(JSON.parse(part(`#${FORM} [name="media"]`).value)).toEqual(media);
+});
+
 test('a half-written post survives everything but its own button, and a handed-over video waits for its post', async () => {
   const { id } = store.savePost({ ...POST, title: '다른 일정' });
   const media = { kind: 'workflow', id: 'w', name: '완성본' } as const;
@@ -376,6 +387,17 @@ test('a batch becomes a series with its headlines and finished clips', async () 
     { title: '첫 질문', day: DAY, series: '파스타', media: { kind: 'batch', id: 'a', batchId: 'job', revision: 7 } },
     { title: '클립 b', day: '2026-05-01', order: 2, media: null },
   ]);
+});
+
+test('a series of ranges from a video that a camera has named bears no file name in its titles', async () => {
+  const clips = [testClip('a', { title: '직접 선택 1 · C0001' }), testClip('b', { title: '직접 선택 2 · C0001' })];
+  const { part, press, submit } = await testStudio({
+    seed: { tab: 'review', day: DAY },
+    listBatches: async () => [testBatch(clips, { name: '직접 선택 · C0001' })],
+  });
+  press('[data-series-batch]');
+  submit('creator-series-form');
+  expect([0, 1].map(index => part(`[name="title-${index}"]`).value)).toEqual(['1편', '2편']);
 });
 
 test('each series begins with the values of its own job, and a proposed one goes with a chosen day', async () => {

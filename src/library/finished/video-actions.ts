@@ -1,5 +1,6 @@
 import { findCalendarPostForExport } from '../../model/creator';
-import { type SavedVideo, withoutStamp } from '../../model/export-media';
+import { type SavedVideo, titleOfVideoFile, withoutStamp } from '../../model/export-media';
+import { tellingTitle } from '../../shared/device-names';
 import { type RoomHost, whileBusy } from '../../shared/room';
 import { askToDeleteVideo, deleteVideo } from './delete-ui';
 import { openSavedVideoDownloadSheet, runSavedVideoDownload } from './download-ui';
@@ -8,6 +9,7 @@ import { loadedVideo } from './list';
 import { calendarPosts } from './list-ui';
 import { ORIGINALS_NOT_OPENED, showCompletedOriginal } from './originals-ui';
 import { sendSavedVideoToUpload } from './upload-ui';
+import { workBehind } from './work-behind';
 
 // What the controls do whose hook names a finished video.
 
@@ -40,6 +42,10 @@ export const remove = byId(deleteVideo);
 export const schedule = busy(async (host, video) => {
   const { openCreator } = await host.neighbours.load('creator');
   const post = findCalendarPostForExport(calendarPosts(host), video);
+  if (post) return openCreator({ tab: 'calendar', day: post.day, editPost: post.id });
+  // Only where the file's name tells nothing is the headline needed.
+  const isNamed = Boolean(tellingTitle(titleOfVideoFile(video.name)));
+  const work = isNamed ? undefined : await workBehind(host, video).catch(() => undefined);
   const media = { kind: 'export', id: String(video.id), name: withoutStamp(video.name) } as const;
-  openCreator({ tab: 'calendar', ...(post ? { day: post.day, editPost: post.id } : { media }) });
+  openCreator({ tab: 'calendar', media: { ...media, headline: work?.headline } });
 });
