@@ -1,4 +1,5 @@
-import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { openDB } from 'idb';
+import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { forgetSettings } from '../shared/testing';
 
 const KEY = 'kovimbra-custom-templates-v1';
@@ -56,6 +57,23 @@ test('a new template is stored before it is listed, beside those of other window
   });
   await expect(one.createCustomTemplate({ name: '셋째', ...colors })).rejects.toThrow('기기 저장 공간이 부족');
   expect(one.captionPresets.some(({ name }) => name === '셋째')).toBe(false);
+});
+
+test('a template is there once when another window stores the list with it first, even where it is the 20th', async () => {
+  const { createCustomTemplate } = await openWindow();
+  const create = (name: string) => createCustomTemplate({ name, ...colors });
+  await Promise.all(Array.from({ length: 18 }, (_, index) => create(`${index}`)));
+  const database = await openDB('kovimbra-settings');
+  onTestFinished(() => database.close());
+  const red = create('빨간 틀');
+  // The other window has read the new list in the key-value store, and its transaction comes before this one's.
+  const theirs = JSON.stringify([...stored(), template('custom-blue')]);
+  await Promise.all([red, database.put('records', { key: KEY, text: theirs, stamp: Date.now() + 1000 })]);
+  expect(
+    stored()
+      .map(({ id }) => id)
+      .slice(18),
+  ).toEqual([(await red).id, 'custom-blue']);
 });
 
 test('a form with a fault gets its sentence, and the 21st template too', async () => {

@@ -255,9 +255,10 @@ export async function createCustomTemplate(values: {
     layout: { kind: 'plain', background, foreground, accent },
   };
   await stored.change(list => {
-    if (list.filter(isCustomTemplate).length >= CUSTOM_LIMIT) {
-      throw new Error('새 템플릿은 최대 20개까지 추가할 수 있어요.');
-    }
+    const own = list.filter(isCustomTemplate);
+    // Another window may have stored it already, together with its own change.
+    if (own.some(({ id }) => id === preset.id)) return list;
+    if (own.length >= CUSTOM_LIMIT) throw new Error('새 템플릿은 최대 20개까지 추가할 수 있어요.');
     return [...list, preset];
   });
   addTemplates(stored.read());

@@ -73,7 +73,7 @@ export function workflowCreationContent(host: WorkflowHost): Markup {
       <label class="field">상단 제목<textarea id="workflow-headline" rows="2" maxlength="80" placeholder="영상에 표시할 제목">${textareaValue(headline)}</textarea></label>
       <label class="field">자막 문구<textarea id="workflow-caption" rows="2" maxlength="120" placeholder="영상에 표시할 자막">${textareaValue(caption)}</textarea></label>
     </div>
-    <button type="button" class="button ${accent(host, workflowProject(host) !== undefined) && 'next floating'}" data-action="workflow-batch">${icon('sparkles')}쇼츠 만들기 · 결과 확인</button>
+    <button type="button" class="button ${accent(host, Boolean(workflowProject(host))) && 'next floating'}" data-action="workflow-batch">${icon('sparkles')}쇼츠 만들기 · 결과 확인</button>
     <p class="hint">직접 촬영했거나 사용 권한이 있는 원본 파일을 선택하세요. 편집 화면에서 구간·자막을 확인한 뒤 ‘영상 만들기’를 누르세요.</p>
     <button type="button" class="button" data-action="workflow-sample">${icon('scissors')}예시 영상으로 연습하기</button>`;
 }
