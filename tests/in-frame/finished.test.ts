@@ -265,7 +265,12 @@ test('a folder import keeps the videos, each with a project, and loads the list 
     new File([film], '바다'.normalize('NFD'), film),
   );
   await press('[data-action="saved-import-folder-video"]');
-  await toasted('내 폴더 영상 2개를 저장영상 목록에 불러왔어요.');
+  await expect
+    .poll(() => toasts.slice(1))
+    .toEqual([
+      '내 폴더 영상 2개를 저장영상 목록에 불러왔어요.',
+      expect.stringMatching(/^2개는 불러오지 못했어요\. 이 브라우저에서 영상을 재생할 수 없어요/),
+    ]);
   await countOf('[data-saved-video]').toBe(2);
   expect(await names()).toEqual(['바다.mp4', 'a_b_.MKV']);
   expect(host.projects()).toMatchObject([{ title: '바다', style: 'kinetic' }, { title: 'a_b_' }]);

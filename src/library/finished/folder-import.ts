@@ -36,6 +36,8 @@ export async function importFolderVideosToSaved(host: RoomHost): Promise<void> {
       ? `내 폴더 영상 ${imported}개를 저장영상 목록에 불러왔어요.`
       : '내 폴더 영상을 저장영상 목록에 불러왔어요.',
   );
+  const refused = files.length - imported;
+  if (refused) host.toast(`${refused}개는 불러오지 못했어요. ${refusal}`, { waits: true });
 }
 
 async function importFinishedVideo(host: RoomHost, file: File): Promise<void> {
