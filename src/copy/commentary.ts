@@ -43,7 +43,11 @@ export function buildReinterpretationNote(options: CommentaryOptions): string {
   if (reason) return reason;
 
   const ranked = rankCommentaryCandidates(cues, transcript, headline);
-  const clauses = piecesOf(cleanSubtitleCueText(ranked.transcript || ranked.lines.join(' ')), ',·')
+  // The transcript tells hidden lines as well.
+  const isHiding = ranked.parts.length > 1 && ranked.lines.length > 0;
+  const told = isHiding ? ranked.parts.map(part => part.join(' ')) : [ranked.transcript || ranked.lines.join(' ')];
+  const clauses = told
+    .flatMap(text => piecesOf(cleanSubtitleCueText(text), ',·'))
     .map(polishCommentarySentence)
     .filter(clause => isUsable(clause, 5));
   const pool = poolOf(

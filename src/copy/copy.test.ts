@@ -105,7 +105,13 @@ describe('commentary', () => {
   test('joins no half of a sentence with what follows the hidden rest of it', () => {
     const [from, rest, next] = ['40분 이후에', '난방이 꺼지도록 설정했어요.', '환기가 약풍으로 가동되고 있습니다.'];
     const cues = [cue(from), cue(rest, { hidden: true }), cue(next)];
-    expect(buildReinterpretationNote({ cues })).toBe('환기가 약풍으로 가동되고 있습니다');
+    const [said, half] = ['환기가 약풍으로 가동되고 있습니다', from];
+    expect(buildReinterpretationNote({ cues })).toBe(said);
+    const transcript = cues.map(({ text }) => text).join(' ');
+    const others = [0, 1, 2].map(cycleIndex =>
+      buildReinterpretationNote({ cues, transcript, previousNote: said, cycleIndex }),
+    );
+    expect(new Set(others)).toEqual(new Set([half]));
   });
 
   test('joins the points of two segments', () => {

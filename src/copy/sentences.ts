@@ -160,6 +160,8 @@ interface RankedSpeech {
   sentences: string[];
   /** The cleaned cues. */
   lines: string[];
+  /** The same, divided where one is hidden. */
+  parts: string[][];
   transcript: string;
 }
 
@@ -184,7 +186,7 @@ export function rankCommentaryCandidates(
     if (key && !scores.has(key)) scores.set(key, { text, score: worthOf(text, headlineKey) + place });
   });
   const sentences = [...scores.values()].sort((a, b) => b.score - a.score).map(({ text }) => text);
-  return { sentences, lines, transcript: fallback };
+  return { sentences, lines, parts, transcript: fallback };
 }
 
 /** The cleaned lines, divided where one is hidden: what stands before it doesn't go on after it. */
@@ -209,7 +211,10 @@ function worthOf(text: string, headlineKey: string): number {
   );
 }
 
-/** The sentences of lines that break them anywhere: lines are joined until one ends, or grows too long. */
+/**
+ * The sentences of lines that break them anywhere: lines are joined until one ends, or grows too long. None goes on over an
+ * empty line.
+ */
 export function sentencesOf(lines: string[]): string[] {
   const sentences: string[] = [];
   let open = '';
@@ -217,7 +222,7 @@ export function sentencesOf(lines: string[]): string[] {
     const pieces = piecesOf(`${open} ${line}`);
     const last = pieces.pop() ?? '';
     const goesOn = openEnd.test(line) || danglingStart.test(lines[index + 1] ?? '');
-    const isClosed = /[.?!。！？]$/.test(line) || (isFinished(line) && !goesOn) || last.length >= 90;
+    const isClosed = !line || /[.?!。！？]$/.test(line) || (isFinished(line) && !goesOn) || last.length >= 90;
     sentences.push(...pieces, ...(isClosed ? [last] : []));
     open = isClosed ? '' : last;
   }

@@ -7,14 +7,14 @@ import type { SegmentCopyEntry } from '../../model/segment-copy';
 import { captionPreset } from '../../model/templates';
 import { heardWords, type SubtitleCue } from '../../model/transcript';
 import { headlineFor, type Speech, spokenSummary } from '../../recommend/waveform-recommendations';
-import { linesHeard } from '../../timeline/kept-time';
+import { isHeard, linesHeard } from '../../timeline/kept-time';
 import { LONGEST_SECONDS, overlapSeconds } from '../../timeline/times';
 import { fillCardTexts } from '../../trimmer/card-lines';
 import { cardOfClip } from '../../trimmer/trimmer-state';
 import { activePlaybackCuts } from '../core/stage-data';
 import type { CopyTarget, EditorState } from '../core/state';
 import { cardClip } from './card-clip';
-import { cleanTranscriptCues, recTranscriptCues } from './cue-data';
+import { cleanTranscriptCues, recTranscriptCues, withGaps } from './cue-data';
 import { sourceTitleHint } from './source-facts';
 
 // Headlines and commentaries that are written by rule, for cards, for their segments, and for the clip.
@@ -31,11 +31,13 @@ export function copyOptions(editor: EditorState): CopyOptions {
 const knownSpeech = ({ editorTranscript, p }: EditorState): Speech =>
   editorTranscript?.length ? editorTranscript : (p.subtitleCues ?? []);
 
-/** The lines that are said in the kept time. */
-function keptRangeCues({ p, duration, editorTranscript = [] }: EditorState): Speech {
+/** The lines that are said in the kept time, with gaps where others were cut out or deleted. */
+function keptRangeCues({ p, duration, history, editorTranscript = [] }: EditorState): SubtitleCue[] {
   const kept = activePlaybackCuts(p) ?? [{ start: p.start || 0, end: p.end || duration || LONGEST_SECONDS }];
-  const speech: Speech = p.subtitleCues?.length ? p.subtitleCues : editorTranscript;
-  return speech.filter(line => kept.some(segment => overlapSeconds(line, segment) >= 0.05));
+  const speech: SubtitleCue[] = p.subtitleCues?.length ? p.subtitleCues : editorTranscript;
+  const lines = speech.filter(line => kept.some(segment => overlapSeconds(line, segment) >= 0.05));
+  const before = history.past.flatMap(({ subtitleCues = [] }) => linesHeard(subtitleCues, [p]));
+  return withGaps(lines, before);
 }
 
 /** What is said in a card. Its own lines go first: the creator has seen them. */
@@ -45,11 +47,15 @@ function linesOfCard(editor: EditorState, card: Recommendation): SubtitleCue[] {
   const own = card.cues.filter(cue => !cue.standIn);
   const isOwn = card._cuesEdited || own.length > 0;
   const lines = isOwn ? own : linesHeard<SubtitleCue>(knownSpeech(editor), [card]);
-  return cleanTranscriptCues(
-    lines.filter(line => saysWordsIn(line, card)),
-    kind,
-  );
+  const said = lines.filter(line => saysWordsIn(line, card));
+  return withGaps(cleanTranscriptCues(said, kind), linesBefore(editor, card));
 }
+
+/** What was known to be said in a card before lines of it were cut out or deleted. */
+const linesBefore = ({ p }: EditorState, { _origCues = [] }: Recommendation): SubtitleCue[] => [
+  ..._origCues,
+  ...(p.asrSubtitleCues ?? []),
+];
 
 /** Whether a line is said in a range. It stays on until the next one, so the range can begin in the pause after it. */
 function saysWordsIn(line: SubtitleCue, range: TimeSpan): boolean {
@@ -64,7 +70,7 @@ export function speechOf(editor: EditorState, { kind, item }: CopyTarget): Speec
   if (kind === 'rec') {
     const lines = recTranscriptCues(knownSpeech(editor), item, waveRecKind);
     const { cuts } = cardClip(item);
-    return cuts ? linesHeard(lines, cuts) : lines;
+    return withGaps(cuts ? linesHeard(lines, cuts) : lines, linesBefore(editor, item));
   }
   return linesHeard(cleanTranscriptCues(knownSpeech(editor), waveRecKind), [item]);
 }
@@ -182,10 +188,13 @@ export function selectedRecommendationItems(editor: EditorState, indices = edito
 
   const { waveRecKind } = editor;
   const spoken = keptRangeCues(editor);
+  const allGaps = spoken.filter(({ text }) => !text);
   const items = pieces.flatMap((piece, index) => {
     // Cleaning a long transcript takes time, and this runs while a finger moves the range.
     const lines = cleanTranscriptCues(linesHeard(spoken, [piece]), waveRecKind);
-    const cues = linesHeard(lines, [piece]);
+    // What is gone after a piece parts it from the next one.
+    const gaps = linesHeard(allGaps, [{ start: piece.start, end: pieces[index + 1]?.start ?? piece.end }]);
+    const cues = [...linesHeard(lines, [piece]), ...gaps].sort((a, b) => a.start - b.start);
     const sourceText = textOf(cues.filter(({ hidden }) => !hidden));
     return sourceText
       ? [{ index, label: `구간 ${index + 1}`, headline: '', summary: sourceText, sourceText, cues }]
@@ -197,7 +206,7 @@ export function selectedRecommendationItems(editor: EditorState, indices = edito
 function itemOfCard(editor: EditorState, card: Recommendation, index: number): CopyItem {
   const { cuts } = cardClip(card);
   const lines = linesOfCard(editor, card);
-  const cues = cuts ? linesHeard(lines, cuts) : lines;
+  const cues = cuts ? lines.filter(line => !line.text || isHeard(line, cuts)) : lines;
   const { label, headline } = card;
   const summary = spokenSummary(card);
   const sourceText = textOf(cues) || summary.trim();

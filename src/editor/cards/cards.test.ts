@@ -8,6 +8,7 @@ import { setMarkup } from '../../shared/html';
 import { type CardSource, cuesForRecommendation, ensureRecCopyFields } from '../../trimmer/card-lines';
 import type { Editable } from '../core/context';
 import type { EditorState } from '../core/state';
+import { trimStep } from '../core/trim-step';
 import { copyTargetClicks, copyTargets, showCopyTarget } from '../headlines/copy-targets';
 import { testEditor } from '../testing';
 import { manualRanges } from '../trim/manual-ranges';
@@ -196,6 +197,44 @@ test('the commentary tells no hidden line, also where a pause before it was cut 
   setCorrectedLines(whole, editor.p.subtitleCues);
   whole.syncAutoReinterpretation();
   expect(whole.p.reinterpretationNote).toBe('');
+});
+
+const habit = [
+  line(30, 34, '저는 매일 아침'),
+  line(34, 39, '운동을 하고 있어요.'),
+  line(39, 45, '커피를 마시면 기분이 좋아집니다.'),
+];
+const withoutRest = habit.filter((_, index) => index !== 1);
+
+test.each<[string, (editor: EditorState) => void]>([
+  [
+    'cut out',
+    editor => {
+      const cuts = withoutRest.map(({ start, end }) => ({ start, end }));
+      trimStep(editor, () =>
+        cardCallbacks(editor).onUpdateRecCues(0, withoutRest, { cuts, _cuesEdited: true, activate: true }),
+      );
+    },
+  ],
+  [
+    'deleted',
+    editor => {
+      editor.p.asrSubtitleCues = habit;
+      setCorrectedLines(editor, withoutRest);
+    },
+  ],
+])('no automatic text joins half of a sentence with what follows the rest of it that was %s', (_, takeOut) => {
+  const only = card(30, 45, { headline: '', reinterpretationNote: '', cues: habit, source: 'transcript' });
+  const editor = openCards({ editorTranscript: habit, waveRecommendations: [only] }, { end: 45 });
+  ensureAllWaveRecCopies(editor);
+  editor.applyCard(only);
+  editor.syncAutoReinterpretation();
+  const texts = () =>
+    [only, editor.p].flatMap(({ headline, reinterpretationNote }) => [headline, reinterpretationNote]);
+  expect(texts()).toContain('저는 매일 아침 운동을 하고 있어요');
+  takeOut(editor);
+  const [said, half] = ['커피를 마시면 기분이 좋아집니다', '저는 매일 아침'];
+  expect(texts()).toEqual([said, half, said, half]);
 });
 
 test.each([

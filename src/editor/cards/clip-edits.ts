@@ -13,7 +13,7 @@ import {
 import { keptSegments, linesHeard, segmentsInside } from '../../timeline/kept-time';
 import { normalizeBoundedCuts } from '../../timeline/tidy-cuts';
 import { holdsSpan, overlapSeconds, tenth } from '../../timeline/times';
-import { cleanTranscriptCues } from './cue-data';
+import { cleanTranscriptCues, withGaps } from './cue-data';
 
 // What follows from another range, other cuts or other lines: for the clip itself, and for the cards that it holds.
 
@@ -108,6 +108,7 @@ export function setCardLines(card: Recommendation, lines: readonly SubtitleCue[]
 
 const commentaryOf = ({
   cues,
+  _origCues,
   summary,
   headline,
   recommendKind,
@@ -115,7 +116,7 @@ const commentaryOf = ({
   musicCustomPhrase,
 }: Recommendation) =>
   buildReinterpretationNote({
-    cues,
+    cues: withGaps(cues, _origCues),
     transcript: summary,
     headline,
     kind: recommendKind,

@@ -3,6 +3,7 @@ import type { Recommendation, RecommendKind } from '../../model/recommendation';
 import type { SubtitleCue } from '../../model/transcript';
 import type { Speech } from '../../recommend/waveform-recommendations';
 import { subtitleCues } from '../../speech/transcript/ai-highlights-data';
+import { isHeard, linesHeard } from '../../timeline/kept-time';
 import { overlapSeconds } from '../../timeline/times';
 
 // The lines that all tabs work with. `kind` is what the session looks for; it decides what is noise in a line.
@@ -46,6 +47,18 @@ export function recTranscriptCues(
   }
   const spoken = cleanTranscriptCues(transcript, ownKind).filter(cue => overlapSeconds(cue, card) >= 0.12);
   return spoken.length > 1 ? spoken : cleanTranscriptCues(own, ownKind);
+}
+
+/**
+ * The lines, and an empty hidden one wherever one of `before` is gone from between them: what is said before it doesn't go
+ * on after it.
+ */
+export function withGaps(lines: readonly SubtitleCue[], before: readonly SubtitleCue[] = []): SubtitleCue[] {
+  const inner = { start: lines[0]?.end ?? 0, end: lines.at(-1)?.start ?? 0 };
+  const gone = linesHeard(before, [inner]).filter(line => cleanCue(line).text && !isHeard(line, lines));
+  return [...lines, ...gone.map(({ start, end }) => ({ start, end, text: '', hidden: true }))].sort(
+    (a, b) => a.start - b.start,
+  );
 }
 
 /** The subtitles themselves when they cover enough of a source of `duration` seconds to stand in for its transcript. */
