@@ -32,9 +32,16 @@ test('a shared video opens in the editor with the draft’s template, and step 4
 
 test('a shared video that work on the page keeps from opening is said to be among the projects', async () => {
   const work = new AbortController();
-  window.addEventListener('page-leave', event => event.preventDefault(), { signal: work.signal });
+  const asked = new Promise<void>(resolve => {
+    const keep = (event: Event) => {
+      event.preventDefault();
+      resolve();
+    };
+    window.addEventListener('page-leave', keep, { signal: work.signal });
+  });
   void receiveShared('', '', video);
-  await expect.poll(told).toBe('‘바다’ 영상을 내 프로젝트에 담았어요.');
+  await asked;
+  expect(told()).toBe('‘바다’ 영상을 내 프로젝트에 담았어요.');
   work.abort();
 });
 
