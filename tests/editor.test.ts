@@ -65,7 +65,8 @@ test('a double tap deletes one collected range, and not the next one too', async
   ] as const) {
     await page.locator(button).scrollIntoViewIfNeeded();
     const { x = 0, y = 0 } = (await page.locator(button).boundingBox()) ?? {};
-    for (const _ of [1, 2]) await page.touchscreen.tap(x + 10, y + 10);
+    // On a busy machine the answer to the first tap can take longer than a double tap.
+    await Promise.all([1, 2].map(() => page.touchscreen.tap(x + 10, y + 10)));
     await expect.poll(() => ranges.count()).toBe(left);
   }
 });
