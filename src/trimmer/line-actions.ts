@@ -2,7 +2,7 @@ import type { KeptSegment, TimeSpan } from '../model/ranges';
 import type { Recommendation, RecommendationCue } from '../model/recommendation';
 import { cueSummary } from '../recommend/recommendation-data';
 import { withTypedText } from '../speech/transcript/line-text';
-import { keptSeconds, keptSegments, keptSpan, linesHeard, totalSeconds } from '../timeline/kept-time';
+import { isHeard, keptSeconds, keptSegments, keptSpan, linesHeard, totalSeconds } from '../timeline/kept-time';
 import { normalizeBoundedCuts } from '../timeline/tidy-cuts';
 import { clamp, LONGEST_SECONDS, tenth, tenthAbove, tenthBelow } from '../timeline/times';
 import { cutOutTrimRange, removedTrimRanges, restoreCutOutRange, trimTime } from '../timeline/trim-range';
@@ -17,7 +17,7 @@ import {
 } from './card-lines';
 import { commit, edit, stopPreview } from './trimmer-edits';
 import type { RecCueUpdate } from './trimmer-options';
-import { currentCuts, isRecMatch, oneDecimal, type Side, type Trimmer } from './trimmer-state';
+import { currentClip, currentCuts, isRecMatch, oneDecimal, type Side, type Trimmer } from './trimmer-state';
 import { focusRangeInView } from './trimmer-track';
 
 // What the creator does to the lines of a card, and to the sound that goes with them.
@@ -94,23 +94,33 @@ export function splitLine(t: Trimmer, place: Place, text: string, caret?: number
   const span = { start: line.start || card.start, end: line.end || card.end };
   const halves = splitCue({ ...line, ...span, text }, position);
   replaceLine(card, line, halves);
-  goToLine(t, place, halves[1].start);
+  goToLine(t, place, halves[1]);
   t.options.toast('자막 줄을 둘로 나누고 파형 재생 위치를 맞췄어요.');
 }
 
-/** Moves the playhead to a time of the card, which becomes the range. */
-function goToLine(t: Trimmer, place: Place, time: number): void {
+function goToLine(t: Trimmer, place: Place, line: TimeSpan): void {
   t.extendPlayFrom = undefined;
+  showLine(t, place, line);
+}
+
+/**
+ * Moves the playhead to a line of the card, which becomes the range. One that plays the line already stays as the
+ * creator has trimmed it.
+ */
+function showLine(t: Trimmer, place: Place, line: TimeSpan): void {
+  const played = keptSegments(currentClip(t)).find(segment => isHeard(line, [segment]));
+  const time = Math.max(line.start, played?.start ?? 0);
   stopPreview(t);
-  reportLines(t, place);
-  moveToCard(t, place.card, time);
+  reportLines(t, place, { activate: true, keepsRange: Boolean(played) });
+  if (played) t.playhead = time;
+  else moveToCard(t, place.card, time);
   focusRangeInView(t, keptSpan(place.card), time);
   t.options.onSeek(time);
 }
 
 export function jumpToLine(t: Trimmer, place: Place): void {
   const line = place.card.cues[place.line];
-  if (line && Number.isFinite(line.start)) goToLine(t, place, line.start);
+  if (line && Number.isFinite(line.start)) goToLine(t, place, line);
 }
 
 export function hideLine(t: Trimmer, place: Place): void {
@@ -131,10 +141,7 @@ export function addLine(t: Trimmer, place: Place): void {
   const line = { start, end: card.end, text: '새 대사 입력' };
   setLines(card, byStart([...card.cues, line]));
   if (card._origCues) card._origCues = byStart([...card._origCues, { ...line }]);
-  stopPreview(t);
-  reportLines(t, place);
-  moveToCard(t, card, start);
-  focusRangeInView(t, keptSpan(card), start);
+  showLine(t, place, line);
 }
 
 /** The kept segments that a cut or an addition starts from. */

@@ -1,6 +1,7 @@
-import { afterEach, expect, test } from 'vitest';
+import { afterEach, expect, test, vi } from 'vitest';
 import { recommendFromTranscript } from '../../recommend/waveform-recommendations';
 import { partOf } from '../../shared/html';
+import { keptSegments } from '../../timeline/kept-time';
 import { cardToClip } from '../cards/apply-card';
 import { recommendations } from '../cards/card-state';
 import type { Editable } from '../core/context';
@@ -64,7 +65,7 @@ test.each(['rec-preview="0"', 'rec-edit-subtitles="0"', 'trim="reset-range"'])(
   },
 );
 
-test('a line that is corrected or hidden on a card leaves the clip as the creator has trimmed or joined it', () => {
+test('a line that is corrected, hidden, gone to or divided on a card leaves the clip as the creator has trimmed or joined it', () => {
   const [first, second] = recommendFromTranscript(transcript, 300);
   if (!first || !second) throw new Error('The talk gives no cards');
   const { start, end } = first;
@@ -90,7 +91,7 @@ test('a line that is corrected or hidden on a card leaves the clip as the creato
     });
     press(`rec-toggle-transcript="${index}"`);
     const field = partOf<HTMLTextAreaElement>(host, `[data-rec-cue-text="${index}:1"]`);
-    const said = [field.value, '고친 대사'];
+    const said = [field.value, '고친 대사', '고친', '대사'];
     const others = () => editor.p.subtitleCues?.map(({ text }) => text).filter(text => !said.includes(text));
     const before = others();
     for (const text of ['', '고친 대사']) {
@@ -100,6 +101,14 @@ test('a line that is corrected or hidden on a card leaves the clip as the creato
     press(`rec-cue-hide="${index}:1"`);
     expect(editor.p, name).toMatchObject({ ...clip, headline: '내 제목' });
     expect(editor.p.subtitleCues, name).toContainEqual(expect.objectContaining({ text: '고친 대사', hidden: true }));
+    expect(others(), name).toEqual(before);
+
+    press(`rec-cue-time="${index}:1"`);
+    const [time = 0] = vi.mocked(editor.seekStage).mock.lastCall ?? [];
+    expect(keptSegments(editor.p).some(part => time >= part.start && time < part.end)).toBe(true);
+    press(`rec-cue-split="${index}:1"`);
+    expect(editor.p, name).toMatchObject(clip);
+    expect(editor.p.subtitleCues, name).toContainEqual(expect.objectContaining({ text: '대사', hidden: true }));
     expect(others(), name).toEqual(before);
     host.remove();
   }
