@@ -118,7 +118,7 @@ test('in a long script the caret stays in sight on a small phone', async () => {
   await page.tap(`${DOCUMENT} > :nth-child(3)`);
   // The page makes room for a keyboard a moment after the tap.
   await page.waitForTimeout(600);
-  expect(await isCaretSeen()).toBe(true);
+  await expect.poll(isCaretSeen).toBe(true);
   for (const key of ['ArrowDown', 'ArrowUp']) {
     for (let times = 0; times < 20; times += 1) await page.keyboard.press(key);
     await page.keyboard.press('a');
