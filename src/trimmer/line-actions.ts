@@ -131,7 +131,8 @@ export function hideLine(t: Trimmer, place: Place): void {
   replaceLine(card, line, [{ ...line, hidden }]);
   card.summary = cueSummary(card.cues.filter(cue => !cue.hidden));
   reportLines(t, place, { activate: true, keepsRange: true });
-  t.options.toast(hidden ? '영상·목소리는 그대로 두고 이 줄 자막만 안 보이게 했어요.' : '이 줄 자막을 다시 표시해요.');
+  const notice = t.options.hiddenLineNotice?.() ?? '영상·목소리는 그대로 두고 이 줄 자막만 안 보이게 했어요.';
+  t.options.toast(hidden ? notice : '이 줄 자막을 다시 표시해요.');
 }
 
 export function addLine(t: Trimmer, place: Place): void {

@@ -200,6 +200,8 @@ export interface AudioTrimmerOptions
   /** The largest magnitude in each of the bins. */
   readWaveform(view: TimeSpan, options: { bins: number; signal: AbortSignal }): Promise<Float32Array>;
   toast(message: string): void;
+  /** What is said of a line that was just hidden, where the voice of the short doesn't stay as it is. */
+  hiddenLineNotice?(): string | undefined;
 }
 
 export interface NewRecommendationOptions extends StoredMusicSettings {

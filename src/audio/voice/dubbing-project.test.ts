@@ -6,7 +6,7 @@ import type { Project } from '../../model/project';
 import type { DubbingAsset } from '../../model/sound';
 import type { SubtitleCue } from '../../model/transcript';
 import { dubbingKey } from './dubbing-data';
-import { clipCuts, dubbingInput, dubbingProject, speaksLanguage } from './dubbing-project';
+import { clipCuts, dubbingInput, dubbingProject, hasOtherSentences, speaksLanguage } from './dubbing-project';
 import { resultFor } from './testing';
 
 const cue = (start: number, end: number, text: string, more: Partial<SubtitleCue> = {}) => ({
@@ -150,6 +150,22 @@ describe('the dubbed short', () => {
       expect(caption).toContain('우리는 시장에 갔습니다.');
       expect(recorded).toMatchObject({ caption, captionTranslation, captionEmphasis });
     }
+  });
+
+  test.each([
+    [[1], true],
+    [[0, 1], false],
+    [[2], false],
+  ])('a translated voice whose lines %j are hidden has to be made anew: %s', async (hidden, isOther) => {
+    const cues = [cue(0, 2, 'Yesterday we went'), cue(2, 4, 'to the market.'), cue(4, 6, 'It was late.')];
+    const project = shortOf(cues, { ...korean, outputLanguage: 'ko' });
+    const translated = await translateDisplayText(project, 'ko', { translate });
+    const voice = voiceOf(translated);
+    const subtitleCues = cues.map((line, index) => ({ ...line, hidden: hidden.includes(index) }));
+    const changed = { ...translated, subtitleCues, dubbing: { ...dubbing, key: voice.key } };
+    expect(hasOtherSentences(changed)).toBe(isOther);
+    const again = await translateDisplayText(changed, 'ko', { translate });
+    expect(dubbingKey(dubbingInput(again)) !== voice.key).toBe(isOther);
   });
 
   test('a voice of other texts is refused', () => {

@@ -5,7 +5,7 @@ import { isTranslationOf } from '../../language/subtitle-translation-data';
 import { cuePath } from '../../language/translation-cues';
 import type { Project } from '../../model/project';
 import type { ClipRange, KeptSegment, TimeSpan } from '../../model/ranges';
-import type { DubbingAsset, DubbingRequest } from '../../model/sound';
+import type { DubbingAsset, DubbingCut, DubbingRequest } from '../../model/sound';
 import { heardWords, type SubtitleCue } from '../../model/transcript';
 import type { DisplayProjection, TranslatedCue, TranslationTarget } from '../../model/translation';
 import { CodedError } from '../../shared/coded-error';
@@ -13,6 +13,7 @@ import { replaceEmoji } from '../../shared/emoji';
 import { parseJson } from '../../shared/settings';
 import { isRecord, oneLine } from '../../shared/text';
 import { playedLines, segmentsInside } from '../../timeline/kept-time';
+import { overlapSeconds } from '../../timeline/times';
 import { isOriginalMutedByBgm } from '../music/bgm-data';
 import { defaultTtsVoice, dubbingKey, isAtMost, TTS_PROFILE, validateDubbingInput } from './dubbing-data';
 
@@ -41,11 +42,27 @@ export function clipCuts({ start, end, cuts }: ClipRange): KeptSegment[] {
   return kept.length ? kept : segmentsInside([range], range);
 }
 
+/** What the voice that was applied reads. */
+function voicedCuts({ dubbing }: Pick<Project, 'dubbing'>): Partial<DubbingCut>[] {
+  const voice = parseJson(dubbing?.key ?? '');
+  return isRecord(voice) && Array.isArray(voice.cuts) ? voice.cuts : [];
+}
+
 /** Whether the voice that was applied was spoken for just this range. What is read in it may have changed since. */
 export function hasVoiceOfRange({ dubbing, ...range }: ClipRange & Pick<Project, 'dubbing'>): boolean {
-  const voice = parseJson(dubbing?.key ?? '');
   const times = (cuts: readonly Partial<KeptSegment>[]) => JSON.stringify(cuts.map(({ start, end }) => [start, end]));
-  return isRecord(voice) && Array.isArray(voice.cuts) && times(voice.cuts) === times(clipCuts(range));
+  return times(voicedCuts({ dubbing })) === times(clipCuts(range));
+}
+
+/**
+ * Whether the voice of this range has to be made anew because its lines make other sentences by now. A translated one of
+ * which only a half is hidden is read as two.
+ */
+export function hasOtherSentences(project: Project): boolean {
+  if (project.dubbing?.mode !== 'translated' || !hasVoiceOfRange(project)) return false;
+  const cuts = clipCuts(project);
+  const texts = spokenLines(project).filter(({ span }) => !span || cuts.some(cut => overlapSeconds(span, cut) > 0));
+  return texts.length !== voicedCuts(project).flatMap(cut => cut.texts ?? []).length;
 }
 
 /** A text to be read. */

@@ -16,7 +16,7 @@ import { checkRow, fold, hasFixedPlaces } from '../core/panel-parts';
 import type { EditorClick, EditorField, EditorState } from '../core/state';
 import { tellStatus } from '../core/status-line';
 import { commentaryCard, headlineCard } from '../headlines/copy-panel';
-import { voiceRow } from '../sound/voice-dialog';
+import { hiddenLineNotice, voiceRow } from '../sound/voice-dialog';
 import { editSubtitleCue, subtitleCueControls } from '../subtitles/cue-edit';
 import { languageFold, languageStatus } from '../subtitles/language-panel';
 import { segmentLabelBox } from './segment-label-box';
@@ -137,7 +137,8 @@ function toggleLine(editor: EditorState, index: number): void {
   if (!cue || isAtWork(editor)) return;
   const hidden = cue.hidden ? undefined : true;
   setCorrectedLines(editor, subtitleCues.with(index, { ...cue, hidden }));
-  editor.toast(hidden ? '영상·목소리는 유지하고 이 줄 자막만 숨겼어요.' : '이 줄 자막을 다시 표시해요.');
+  const notice = hiddenLineNotice(editor) ?? '영상·목소리는 유지하고 이 줄 자막만 숨겼어요.';
+  editor.toast(hidden ? notice : '이 줄 자막을 다시 표시해요.');
 }
 
 function correctLine(editor: EditorState, field: HTMLInputElement | HTMLTextAreaElement): void {

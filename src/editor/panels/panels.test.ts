@@ -2,6 +2,7 @@ import { afterEach, expect, test, vi } from 'vitest';
 import { captionPresets } from '../../model/templates';
 import { testCard } from '../../recommend/testing';
 import { matches } from '../../shared/hooks';
+import { cardToClip } from '../cards/apply-card';
 import { clickRows, handleClick } from '../click-actions';
 import type { Editable, EditorContext } from '../core/context';
 import { stageView } from '../core/stage-data';
@@ -234,6 +235,35 @@ test('a typed caption stays when a subtitle line is hidden or corrected, and the
   type('[data-cue-field="text"]', '다른 말', 'change');
   expect(editor.p).toMatchObject({ caption: '고정 자막', autoSubtitles: false });
   expect(editor.p.subtitleCues).toMatchObject([{ hidden: true }, { text: '다른 말' }]);
+});
+
+test.each([
+  ['caption', '[data-hide-cue-index="1"]'],
+  ['trim', '[data-rec-cue-hide="0:1"]'],
+] as const)('hiding half of a translated sentence in the %s tab promises no voice that is gone', (tab, button) => {
+  const lines = [
+    { start: 0, end: 4, text: '저는 매일 아침' },
+    { start: 4, end: 10, text: '운동을 하고 있어요.' },
+  ];
+  const voice = { cuts: [{ start: 0, end: 10, texts: ['I exercise every morning.'] }] };
+  for (const [mode, notice] of [
+    ['original', '영상·목소리는'],
+    ['translated', '더빙 음성은 다시'],
+  ] as const) {
+    open(
+      {
+        subtitleCues: structuredClone(lines),
+        autoSubtitles: true,
+        displayTranslation: { version: 1, target: 'en', sourceKey: '', cueMode: 'sentences-v2', texts: {} },
+        dubbing: { mode, key: JSON.stringify(voice) },
+      },
+      { tab, waveRecommendations: [testCard(0, 10, { cues: structuredClone(lines) })], expandedWaveRecs: new Set([0]) },
+    );
+    Object.assign(editor, cardToClip(editor));
+    find(button).click();
+    expect(editor.p.subtitleCues?.[1]?.hidden).toBe(true);
+    expect(editor.toast).toHaveBeenLastCalledWith(expect.stringContaining(notice));
+  }
 });
 
 test('a text from the dialogue never gives way to nothing', () => {

@@ -1,4 +1,5 @@
 import { dubbingControl } from '../../audio/voice/dubbing-control';
+import { hasOtherSentences } from '../../audio/voice/dubbing-project';
 import { editorRenderKey } from '../../model/render-key';
 import type { Markup } from '../../shared/html';
 import { isAtWork } from '../core/busy';
@@ -10,6 +11,10 @@ import { translateHere } from '../widgets/device-translator';
 export function voiceRow({ p, context, isYoutube }: EditorState): Markup | false {
   return !isYoutube && !context.applyToScene && dubbingControl(p);
 }
+
+/** What is said of a line that was just hidden where the voice-over doesn't stay as it is. */
+export const hiddenLineNotice = ({ p }: EditorState): string | undefined =>
+  hasOtherSentences(p) ? '이 줄 자막만 숨겼어요. 문장이 달라져 더빙 음성은 다시 만들어야 해요.' : undefined;
 
 /** Opens the voice-over of the open project. */
 export async function openVoiceDialog(editor: EditorState): Promise<void> {

@@ -17,6 +17,7 @@ import { changed, repaint } from '../core/changed';
 import { videoSeconds } from '../core/main-button';
 import type { EditorState } from '../core/state';
 import { trimStep } from '../core/trim-step';
+import { hiddenLineNotice } from '../sound/voice-dialog';
 import { syncSingleCueButtons } from '../stage/stage-media';
 import { mountTranscriptTrimmer, type TranscriptLine, transcriptBoundary } from '../widgets/transcript-trimmer';
 import { transcriptLines } from './transcript-lines';
@@ -130,7 +131,8 @@ function hideLine(editor: EditorState, lines: TranscriptLine[], line: Transcript
     editor,
     cues.map(cue => (cue === shown ? { ...cue, hidden } : cue)),
   );
-  editor.toast(hidden ? '영상·목소리는 그대로 두고 이 줄 자막만 숨겼어요.' : '이 줄 자막을 다시 표시해요.');
+  const notice = hiddenLineNotice(editor) ?? '영상·목소리는 그대로 두고 이 줄 자막만 숨겼어요.';
+  editor.toast(hidden ? notice : '이 줄 자막을 다시 표시해요.');
 }
 
 function correctLine(editor: EditorState, lines: TranscriptLine[], line: TranscriptLine, text: string): void {

@@ -9,6 +9,7 @@ import { cardOptions, trimmerCues } from '../cards/card-list';
 import { sourceTitleHint } from '../cards/source-facts';
 import { videoSeconds } from '../core/main-button';
 import type { EditorState } from '../core/state';
+import { hiddenLineNotice } from '../sound/voice-dialog';
 
 export const TRANSCRIPT_VIEW_KEY = 'kovimbra-trim-transcript-view';
 
@@ -24,6 +25,7 @@ export function mountTrimmer(editor: EditorState, host: HTMLElement): void {
     ...cardCallbacks(editor),
     readWaveform: (view, options) => readWaveform(editor, view, options),
     toast: editor.toast,
+    hiddenLineNotice: () => hiddenLineNotice(editor),
   });
 }
 
