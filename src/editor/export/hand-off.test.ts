@@ -3,9 +3,12 @@ import { dubbingKey } from '../../audio/voice/dubbing-data';
 import { dubbingInput } from '../../audio/voice/dubbing-project';
 import { storeDubbing } from '../../audio/voice/dubbing-store';
 import { captionAtTime } from '../../language/captions';
+import { translateDisplayText } from '../../language/display-translation';
 import type { EditingFields, KeptSegment, ManualSelection } from '../../model/ranges';
 import type { Recommendation } from '../../model/recommendation';
 import type { DubbingAsset } from '../../model/sound';
+import type { Translate } from '../../model/translation';
+import { manualClipSelection } from '../../timeline/manual-clips';
 import type { Editable, EditorContext, ManualClipsJob } from '../core/context';
 import type { EditorState } from '../core/state';
 import { testEditor } from '../testing';
@@ -169,7 +172,34 @@ test('a voice goes with the range that it speaks, and shorts of which none was m
   const { editor, clips } = leaving(state, {}, { ...project, dubbing });
   await editor.runRecommendedGeneration([0, 1, 2]);
   expect(clips()?.map(clip => clip.dubbing)).toEqual([dubbing, dubbing, { ...dubbing, mode: 'original' }]);
-  expect(editor.toast).toHaveBeenCalledWith(expect.stringContaining('다른 구간은 더빙 없이'));
+  expect(editor.toast).toHaveBeenCalledWith(expect.stringMatching(/^3번 쇼츠는 .*더빙 없이/));
+});
+
+test('ranges that were translated keep a voice each; cards have the last one, and the others are named', async () => {
+  const translate: Translate = async cues => cues.map((_, index) => `Sentence ${index}`);
+  const voicedPart = async (start: number) => {
+    const subtitleCues = [line(start, start + 2, '맛있게 끓여요')];
+    const clip = { ...range(start, start + 10), aiLanguage: 'ko', outputLanguage: 'en' as const, subtitleCues };
+    const project = { ...testEditor().p, ...clip, headline: '찌개', autoSubtitles: true };
+    const translated = await translateDisplayText(project, 'en', { translate });
+    const key = dubbingKey(dubbingInput(translated));
+    await storeDubbing({ key } as DubbingAsset);
+    return manualClipSelection({ ...translated, dubbing: { mode: 'translated', key } }, 600);
+  };
+  const parts = [await voicedPart(10), await voicedPart(30)];
+  const manualSelections = parts.map((part, index) => ({ ...part, selectionId: `${index}` }));
+  const waveRecommendations = parts.map(({ start, end, subtitleCues }) =>
+    card(start, end, { cues: subtitleCues }),
+  ) as Recommendation[];
+  const { editor, clips } = leaving({ manualSelections, waveRecommendations }, {}, parts[1]);
+  await editor.generateFromManualSelections();
+  expect(clips()?.map(({ dubbing }) => dubbing)).toEqual(parts.map(({ dubbing }) => dubbing));
+  expect(editor.toast).not.toHaveBeenCalled();
+
+  const other = leaving({ waveRecommendations }, {}, parts[1]);
+  await other.editor.runRecommendedGeneration([0, 1]);
+  expect(other.clips()?.map(({ dubbing }) => dubbing?.mode)).toEqual(['original', 'translated']);
+  expect(other.editor.toast).toHaveBeenCalledWith(expect.stringMatching(/^1번 쇼츠는 .*더빙 없이/));
 });
 
 test('a text that is being written keeps the editor open', async () => {

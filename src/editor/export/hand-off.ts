@@ -59,8 +59,9 @@ async function makeShorts(editor: EditorState, clipsOf: () => EditingFields[]): 
     if (refusal) throw new Error(refusal);
     const clips = clipsOf();
     const voiced = await Promise.all(clips.map(clip => withOwnVoice(editor, clip)));
-    if (voiced.some((clip, index) => clip !== clips[index])) {
-      editor.toast('더빙 음성은 그 음성을 만든 구간에만 들어가요. 다른 구간은 더빙 없이 만들어요.');
+    const silent = voiced.flatMap((clip, index) => (clip === clips[index] ? [] : `${index + 1}번`));
+    if (silent.length) {
+      editor.toast(`${silent.join(', ')} 쇼츠는 맞는 더빙 음성을 찾지 못해 더빙 없이 만들어요.`);
     }
     if (clips.length) await handOver(editor, voiced);
   } catch (error) {
@@ -68,7 +69,10 @@ async function makeShorts(editor: EditorState, clipsOf: () => EditingFields[]): 
   }
 }
 
-/** The clip without a voice that speaks another part of the source, unless its own was made before. */
+/**
+ * The clip without a voice that speaks another part of the source, unless its own was made before. A translated voice is
+ * found by its translation: collected ranges keep one each, and cards have only that of the clip.
+ */
 async function withOwnVoice({ p }: EditorState, clip: EditingFields): Promise<EditingFields> {
   const { dubbing } = clip;
   if (dubbing?.mode !== 'translated' || hasVoiceOfRange(clip)) return clip;
