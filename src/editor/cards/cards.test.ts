@@ -454,6 +454,10 @@ test('going to the texts of a card leaves the clip as it was trimmed', () => {
   editor.selectCopyTarget('rec:1');
   expect(editor.p).toMatchObject({ start: 102, end: 108, cuts, headline: '제목 100' });
   expect(editor.seekStage).toHaveBeenLastCalledWith(102);
+
+  Object.assign(editor.p, { end: 115, cuts: undefined });
+  editor.selectCopyTarget('rec:1');
+  expect(clipOf(editor).range).toEqual([102, 115]);
 });
 
 test('a preview plays what the card keeps, and keeps the subtitles where nobody speaks', () => {

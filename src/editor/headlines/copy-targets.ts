@@ -6,7 +6,7 @@ import { html, type Markup } from '../../shared/html';
 import { isSameTrim } from '../../timeline/trim-history';
 import { cardClip, takeCommentary, takeHeadline } from '../cards/card-clip';
 import { ensureAllWaveRecCopies, syncAutoReinterpretation } from '../cards/card-copy';
-import { chooseCard, clipCard, joinTickedCards, loneCard, showCards, tickedCards } from '../cards/card-list';
+import { chooseCard, clipCard, joinTickedCards, loneCard, playsCard, showCards, tickedCards } from '../cards/card-list';
 import { isPlannedClip } from '../cards/fill-in';
 import { changed, changedInPlace } from '../core/changed';
 import type { Editable } from '../core/context';
@@ -249,7 +249,7 @@ function selectCard(editor: EditorState, card: Recommendation, index: number): v
   }
   if (editor.manualSelections.length) return;
   // A clip that was made from the card stays as the creator has trimmed it since.
-  const isClip = clipCard(editor) === card && !editor.p.joinedAt?.length;
+  const isClip = playsCard(editor, card) && !editor.p.joinedAt?.length;
   trimStep(editor, () => {
     chooseCard(editor, index);
     if (isClip) {
