@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import { audibleSegments } from './silence-rules';
 import { decodeAudio, SPEECH_RATE, speechSamples } from './source-audio';
 
 test('the stereo sound of a film becomes one channel at 16 kHz', async () => {
@@ -16,11 +17,16 @@ test('the stereo sound of a film becomes one channel at 16 kHz', async () => {
   expect(energy(at => samples[at] ?? 0, samples.length) / expected).toBeCloseTo(1, 1);
 });
 
-test('a sound track that begins late keeps its time', async () => {
-  // A tone from the first second on.
-  const film = await (await fetch(new URL('late-sound.webm', import.meta.url))).blob();
-  const samples = await speechSamples(await decodeAudio(film));
-  const onset = samples.findIndex(level => Math.abs(level) > 0.1) / SPEECH_RATE;
-  expect(onset).toBeGreaterThan(0.95);
-  expect(onset).toBeLessThan(1.05);
+test.each([
+  { film: 'late-sound.webm', tones: [1] },
+  { film: 'gaps.webm', tones: [1, 5, 8] },
+  { film: 'gaps.mp4', tones: [1, 5, 8] },
+])('a sound track that begins late or has gaps keeps its time: $film', async ({ film, tones }) => {
+  const source = await (await fetch(new URL(`./${film}`, import.meta.url))).blob();
+  const samples = await speechSamples(await decodeAudio(source));
+  const heard = audibleSegments([samples], SPEECH_RATE, { padding: 0 });
+  expect(heard).toHaveLength(tones.length);
+  tones.forEach((tone, index) => {
+    expect(Math.abs((heard[index]?.start ?? 0) - tone)).toBeLessThan(0.05);
+  });
 });

@@ -1,3 +1,5 @@
+import type { SoundPiece } from '../../bridge/sound-track';
+
 /** Samples per second of all sound that is analysed as speech. */
 export const SPEECH_RATE = 16000;
 
@@ -13,18 +15,25 @@ export async function decodeAudio(source: Blob, sampleRate = SPEECH_RATE): Promi
   // An offline graph holds no sound card, so there is nothing to close.
   const decoder = new OfflineAudioContext(1, 1, sampleRate);
   const sound = await decoder.decodeAudioData(await source.arrayBuffer());
-  const { soundStart } = await import('../../bridge/sound-track');
-  return startingAt(Math.min(await soundStart(source), MAX_PAGE_SECONDS), sound);
+  const { soundPieces } = await import('../../bridge/sound-track');
+  return inSourceTime(await soundPieces(source, sound.duration), sound);
 }
 
-/** A sound with silence before it. */
-function startingAt(seconds: number, sound: AudioBuffer): AudioBuffer {
+/** A sound with every piece at its time, and silence between them. */
+function inSourceTime(pieces: SoundPiece[], sound: AudioBuffer): AudioBuffer {
   const { numberOfChannels, sampleRate, length } = sound;
-  const before = Math.round(seconds * sampleRate);
-  if (!before) return sound;
-  const whole = new AudioBuffer({ numberOfChannels, sampleRate, length: before + length });
+  const moves = pieces.map(({ start, decodedFrom }) => ({
+    to: Math.round(start * sampleRate),
+    from: Math.round(decodedFrom * sampleRate),
+  }));
+  const added = Math.max(...moves.map(({ to, from }) => to - from));
+  if (!added) return sound;
+  const whole = new AudioBuffer({ numberOfChannels, sampleRate, length: length + added });
   for (let channel = 0; channel < numberOfChannels; channel++) {
-    whole.copyToChannel(sound.getChannelData(channel), channel, before);
+    const samples = sound.getChannelData(channel);
+    moves.forEach(({ to, from }, index) => {
+      whole.copyToChannel(samples.subarray(from, moves[index + 1]?.from), channel, to);
+    });
   }
   return whole;
 }
