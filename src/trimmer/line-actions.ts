@@ -4,7 +4,7 @@ import { cueSummary } from '../recommend/recommendation-data';
 import { withTypedText } from '../speech/transcript/line-text';
 import { isHeard, keptSeconds, keptSegments, keptSpan, linesHeard, totalSeconds } from '../timeline/kept-time';
 import { normalizeBoundedCuts } from '../timeline/tidy-cuts';
-import { clamp, LONGEST_SECONDS, tenth, tenthAbove, tenthBelow } from '../timeline/times';
+import { clamp, holdsSpan, LONGEST_SECONDS, tenth, tenthAbove, tenthBelow } from '../timeline/times';
 import { cutOutTrimRange, removedTrimRanges, restoreCutOutRange, trimTime } from '../timeline/trim-range';
 import {
   type AdjacentCue,
@@ -17,7 +17,7 @@ import {
 } from './card-lines';
 import { commit, edit, stopPreview } from './trimmer-edits';
 import type { RecCueUpdate } from './trimmer-options';
-import { currentClip, currentCuts, isRecMatch, oneDecimal, type Side, type Trimmer } from './trimmer-state';
+import { activeRec, currentClip, currentCuts, isRecMatch, oneDecimal, type Side, type Trimmer } from './trimmer-state';
 import { focusRangeInView } from './trimmer-track';
 
 // What the creator does to the lines of a card, and to the sound that goes with them.
@@ -145,8 +145,11 @@ export function addLine(t: Trimmer, place: Place): void {
   showLine(t, place, line);
 }
 
-/** The kept segments that a cut or an addition starts from. */
-function baseSegments(t: Trimmer, card: Recommendation): KeptSegment[] {
+/** The kept segments that a cut or an addition starts from: those of the range where the creator has trimmed the card. */
+function baseSegments(t: Trimmer, card: Recommendation, line?: TimeSpan): KeptSegment[] {
+  const kept = keptSegments(currentClip(t));
+  const isTrimmed = activeRec(t) === card && holdsSpan(card, t.range);
+  if (isTrimmed && (!line || isHeard(line, kept))) return kept;
   const own = card.cuts?.length ? card.cuts : undefined;
   return own ?? (isRecMatch(t, card) ? currentCuts(t) : undefined) ?? [{ start: card.start, end: card.end }];
 }
@@ -181,7 +184,7 @@ export function deleteLine(t: Trimmer, place: Place): void {
  */
 function cutSound(t: Trimmer, place: Place, sound: TimeSpan): number | undefined {
   const { card } = place;
-  const result = cutOutOrNothing(sound, t.options.duration, baseSegments(t, card));
+  const result = cutOutOrNothing(sound, t.options.duration, baseSegments(t, card, sound));
   if (!result) return undefined;
   const cuts = normalizeBoundedCuts(result.cuts ?? [{ start: result.start, end: result.end }], card);
   const time = sound.end < result.end - 0.05 ? sound.end : result.start;

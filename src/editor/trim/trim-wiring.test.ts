@@ -114,6 +114,23 @@ test('a line that is corrected, hidden, gone to or divided on a card leaves the 
   }
 });
 
+test('a line that is deleted or added on a card that was made shorter brings nothing back at its other end', () => {
+  const [card] = recommendFromTranscript(transcript, 300);
+  if (!card) throw new Error('The talk gives no card');
+  const range = { start: card.start + 6, end: card.end - 6 };
+  const { editor, press } = openTrimmer(range);
+  press('rec-toggle-transcript="0"');
+  press('rec-cue-del="0:3"');
+  expect(editor.p).toMatchObject(range);
+  expect(editor.p.cuts).toHaveLength(2);
+  press('rec-extend-cue="0:next"');
+  expect(editor.p.start).toBe(range.start);
+  expect(editor.p.end).toBeGreaterThan(range.end);
+  editor.restoreTrimEdit('undo');
+  editor.restoreTrimEdit('undo');
+  expect(editor.p).toMatchObject({ ...range, cuts: undefined });
+});
+
 test('the box for a clock between joined cards counts for the main button, and stays ticked', () => {
   const { editor, host, press } = openTrimmer();
   const box = () => host.querySelector<HTMLInputElement>('[data-rec-between-clock]');
