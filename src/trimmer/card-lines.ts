@@ -109,7 +109,9 @@ export function fillCardTexts(card: Recommendation, options: CopyOptions, spoken
   const transcript = cues.flatMap(({ text }) => text.trim() || []).join(' ') || spokenSummary(card);
   const given = { ...options, cues };
   if (needsHeadline) card.headline = buildRecommendationHeadline(cues[0]?.text ?? '', transcript, given);
-  if (needsNote)
+  // The transcript tells hidden lines as well.
+  const hasShown = !cues.length || cues.some(({ hidden }) => !hidden);
+  if (needsNote && hasShown)
     card.reinterpretationNote = buildReinterpretationNote({ ...given, transcript, headline: card.headline });
 }
 

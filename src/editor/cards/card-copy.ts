@@ -241,10 +241,13 @@ function commentaryByRule(editor: EditorState): string {
       });
 }
 
-/** Whether the commentary is the one that the rule would write if no line were hidden. */
+/** Whether the commentary is one that the rule would write if no line were hidden, or one less. */
 function tellsHiddenLine(editor: EditorState): boolean {
   const { p } = editor;
-  if (!p.subtitleCues?.some(({ hidden }) => hidden)) return false;
-  const subtitleCues = p.subtitleCues.map(line => ({ ...line, hidden: false }));
-  return p.reinterpretationNote === commentaryByRule({ ...editor, p: { ...p, subtitleCues } });
+  const { subtitleCues: cues = [] } = p;
+  const hidden = cues.filter(line => line.hidden);
+  return [hidden, ...hidden.map(line => [line])].some(shown => {
+    const subtitleCues = cues.map(line => (shown.includes(line) ? { ...line, hidden: false } : line));
+    return shown.length > 0 && p.reinterpretationNote === commentaryByRule({ ...editor, p: { ...p, subtitleCues } });
+  });
 }

@@ -199,6 +199,29 @@ test('the commentary tells no hidden line, also where a pause before it was cut 
   expect(whole.p.reinterpretationNote).toBe('');
 });
 
+test('neither a card nor the clip keeps a commentary that tells a hidden line', () => {
+  const lines = [line(30, 39, '투부는 마지막에 넣어 주세요.'), line(39, 50, '김치는 먼저 볶아야 진해집니다.')];
+  const other = card(100, 110);
+  const own = card(30, 50, { headline: '찌개', reinterpretationNote: '', cues: lines, source: 'transcript' });
+  const editor = openCards({ editorTranscript: lines, waveRecommendations: [own, other] }, { subtitleCues: lines });
+  const notes = () => {
+    ensureAllWaveRecCopies(editor);
+    return [own.reinterpretationNote, editor.p.reinterpretationNote];
+  };
+  const hide = (...hidden: boolean[]) =>
+    setCorrectedLines(
+      editor,
+      lines.map((cue, index) => ({ ...cue, hidden: hidden[index] })),
+    );
+  hide(false, true);
+  expect(notes()).toEqual(Array(2).fill('투부는 마지막에 넣어 주세요'));
+  hide(true, false);
+  expect(notes()).toEqual(Array(2).fill('김치는 먼저 볶아야 진해집니다'));
+  hide(false, true);
+  hide(true, true);
+  expect(notes()).toEqual(['', '']);
+});
+
 const habit = [
   line(30, 34, '저는 매일 아침'),
   line(34, 39, '운동을 하고 있어요.'),

@@ -124,7 +124,7 @@ const commentaryOf = ({
     customPhrase: musicCustomPhrase,
   });
 
-const textsOf = (lines: readonly SubtitleCue[]) => lines.map(({ text }) => text).join('\n');
+const textsOf = (lines: readonly SubtitleCue[]) => lines.map(({ text, hidden }) => (hidden ? '' : text)).join('\n');
 
 /**
  * Brings the cards that the clip holds in line with it, so that choosing one again loses nothing. `active` is the one
