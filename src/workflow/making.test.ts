@@ -102,6 +102,53 @@ test('a sheet or a page that was opened while an original was stored stays open'
   expect([host.route(), workflowDraft().projectId]).toEqual(['templates', 'late']);
 });
 
+test('while a new original is stored, no field takes a text for the former one, also on another page', async () => {
+  const former = original('a', { ...ofA, headline: 'A 제목', outputLanguage: 'original' });
+  const draft = { ...onA, headline: 'A 제목' };
+  const { host, press, enter, project } = openWorkflow('shorts-create', { draft, projects: [former, original('b')] });
+  const fields = ['#workflow-headline', '#workflow-caption', '#workflow-output-language'];
+  const resting = () => fields.map(field => partOf<HTMLInputElement>(document, field).disabled);
+  const store = async (stored: Project | undefined) => {
+    host.closeSheet();
+    expect(resting()).toEqual([true, true, true]);
+    for (const route of ['home', 'shorts-create'] as const) {
+      host.navigate(route);
+      await expect.poll(resting).toEqual([true, true, true]);
+    }
+    return stored && host.saveProject(stored);
+  };
+  const connect = async (choice: string) => {
+    await press('#workflow-original-select');
+    await press(choice);
+    expect(resting()).toEqual([false, false, false]);
+  };
+
+  host.importPickedFile = (_, complete) => store(complete(original('refused')) && undefined);
+  await connect(action('workflow-original-file'));
+  expect(workflowDraft()).toMatchObject({ projectId: 'a', headline: 'A 제목' });
+  host.importPickedFile = (_, complete) => store(complete(original('picked')));
+  await connect(action('workflow-original-file'));
+  await enter('#workflow-headline', '새 제목');
+  host.saveProjectWithVideo = async copy => (await store(copy)) ?? copy;
+  await connect('[data-workflow-original="b"]');
+  await expect.poll(() => project('picked')?.headline).toBe('새 제목');
+  expect(project('a')).toEqual(former);
+});
+
+test('what is typed while the first original is stored belongs to that', async () => {
+  const { host, press, enter, project } = openWorkflow('shorts-create');
+  host.importPickedFile = async (_, complete) => {
+    const file = complete(original('first'));
+    await new Promise(requestAnimationFrame);
+    expect(partOf<HTMLTextAreaElement>(document, '#workflow-headline').disabled).toBe(false);
+    await enter('#workflow-headline', '첫 제목');
+    return host.saveProject(file);
+  };
+  await press('#workflow-original-select');
+  await press(action('workflow-original-file'));
+  await expect.poll(() => project('first')?.headline).toBe('첫 제목');
+});
+
 test('a saved link starts with its template, and with its original unless another link was quicker', async () => {
   const library = libraryOf(link(VIDEO_A, { templateId: 'ticket', caption: '메모' }), link(VIDEO_B));
   const projects = [original('a', { ...ofA, headline: '원본 제목', caption: '원본 자막' })];

@@ -25,6 +25,34 @@ function sourceOfDraft(): Partial<Project> {
   };
 }
 
+/** The fields of step 4 that an original keeps. */
+const FIELDS = '#workflow-headline, #workflow-caption, #workflow-output-language, #workflow-music-custom-phrase';
+
+/**
+ * Keeps these fields disabled from the call of `rest` until `work` ends. While a new original is stored, what is typed would
+ * still go to the linked one. Home is painted without this code, so every patch of the page is followed.
+ */
+async function whileFieldsRest<Result>(
+  host: WorkflowHost,
+  work: (rest: () => void) => Promise<Result>,
+): Promise<Result> {
+  const disable = (isDisabled: boolean) => {
+    for (const field of document.querySelectorAll<HTMLInputElement>(FIELDS))
+      if (field.disabled !== isDisabled) field.disabled = isDisabled;
+  };
+  const follow = () => workflowProject(host) && disable(true);
+  const painted = new MutationObserver(follow);
+  try {
+    return await work(() => {
+      painted.observe(document.body, { subtree: true, childList: true, attributeFilter: ['disabled'] });
+      follow();
+    });
+  } finally {
+    painted.disconnect();
+    disable(false);
+  }
+}
+
 /** Shows step 4 with its new original. Whoever has gone to another page or dialog since the press of `button` stays there. */
 function showConnected(host: WorkflowHost, button: HTMLElement): void {
   const isOnPage = ['home', 'shorts-create'].includes(host.route());
@@ -41,8 +69,11 @@ export async function connectPickedFile(host: WorkflowHost, button: HTMLElement)
     ...nextTemplate(host, workflowDraft()),
     ...(workflowProject(host) && cleared('text', 'effect')),
   };
-  const project = await host.importPickedFile(draft.style, file =>
-    withDraft({ ...file, ...source, channelName: file.channelName ?? '내 채널' }, draft),
+  const project = await whileFieldsRest(host, rest =>
+    host.importPickedFile(draft.style, file => {
+      rest();
+      return withDraft({ ...file, ...source, channelName: file.channelName ?? '내 채널' }, draft);
+    }),
   );
   if (!project) return;
   const failure = '원본은 보관했지만 제작 화면을 열지 못했어요. 다시 시도해주세요.';
@@ -64,7 +95,11 @@ export async function connectKeptOriginal(host: WorkflowHost, projectId: string,
 
   const { id } = workflowDraft();
   const isForeign = id && kept.sourceYoutubeId !== id;
-  const project = isForeign ? await host.saveProjectWithVideo(copyForDraft(kept), file) : kept;
+  const copy = (rest: () => void) => {
+    rest();
+    return host.saveProjectWithVideo(copyForDraft(kept), file);
+  };
+  const project = isForeign ? await whileFieldsRest(host, copy) : kept;
   if (!isCurrent()) return;
 
   // What was written for the chosen video goes before the texts of the copied one.
