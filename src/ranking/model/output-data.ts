@@ -58,7 +58,10 @@ const isUnchangedSince = (output: RankingOutput, draft: RankingProject) =>
   draft.id === output.projectId && draft.outputId === output.id && isMadeOf(output, draft);
 
 /** What the records of a draft keep beside its work: a step back and forth changes it, and no video shows it. */
-const BOOKKEEPING = new Set(['revision', 'createdAt', 'updatedAt', 'outputId', 'activeRank', 'given', 'corrections']);
+const BOOKKEEPING = new Set([
+  ...['revision', 'createdAt', 'updatedAt', 'outputId', 'activeRank', 'given', 'corrections'],
+  '_globalHeadlineEdited',
+]);
 
 /** Whether the video is that of its draft as it is now. Undo brings the work back, but never an earlier revision. */
 export const isMadeOf = ({ revision, snapshot }: RankingOutput, draft: RankingProject): boolean =>

@@ -9,7 +9,7 @@ import type { DisplayProjection } from '../../model/translation';
 import { isRecord } from '../../shared/text';
 import { isHeard, linesHeard, withOlderLines } from '../../timeline/kept-time';
 import { clamp, HAIR, LONGEST_SECONDS, thousandth } from '../../timeline/times';
-import { givenTexts } from './copy-data';
+import { givenTexts, isOwnLabel } from './copy-data';
 import type { RankingProject, RankingRow, SceneEdit } from './project-data';
 import { isSpeechOfOtherSource, rankingSpeechLanguage } from './speech-data';
 
@@ -64,6 +64,8 @@ function newScene(project: RankingProject, row: RankingRow): SceneEdit {
     updatedAt: project.updatedAt,
     title,
     headline: title,
+    // Playing a recommended part would give the scene the title of that part instead.
+    ...(isOwnLabel(row) && { _globalHeadlineEdited: true }),
     caption: cues.length ? '' : (note ?? ''),
     autoSubtitles: cues.length > 0,
     subtitleCues: cues,

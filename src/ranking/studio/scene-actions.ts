@@ -123,7 +123,7 @@ function typeLink(studio: Studio, { value }: HTMLInputElement): void {
 
 /** What each field of a row is in the row's scene edit. */
 const inSceneEdit = {
-  label: (headline: unknown) => ({ headline }),
+  label: (headline: unknown) => ({ headline, _globalHeadlineEdited: Boolean(headline) }),
   note: (caption: unknown, scene: SceneEdit) => typedCaption(scene, String(caption)),
   start: (start: unknown) => ({ start }),
   end: (end: unknown) => ({ end }),

@@ -4,6 +4,7 @@ import { shortLink } from '../../bridge/video-links';
 import { saveStoredRanking } from '../core/output-save';
 import { rankingCopyRows } from '../model/copy-data';
 import { newRanking, type RankingRow } from '../model/project-data';
+import { rankingSceneProject } from '../model/scene-edit-data';
 import { RANKING_SPEECH_ENGINE, rankingSpeechKey } from '../model/speech-data';
 import { editScene, outputOf, rankingOf, rowOf } from '../model/testing';
 import { loadClip, sceneOf } from '../player/testing';
@@ -182,6 +183,22 @@ test('a range that is typed beyond the cuts of the editor drops them, and one in
   type('7.5');
   expect(kept()).toBe('선택 6.5초');
   expect((await studio.stored()).rows[0]?.sceneEdit).not.toHaveProperty('cuts');
+});
+
+test('a title that was typed for a scene is marked as such for its editor, and makes no finished video stale', async () => {
+  const project = rankingOf([{ label: '내 제목' }, { label: '바다', sourceName: '바다.mp4' }]);
+  const marks = () => project.rows.slice(0, 2).map(row => rankingSceneProject(project, row)._globalHeadlineEdited);
+  expect(marks()).toEqual([true, undefined]);
+  editScene(project, 2, {});
+  const output = outputOf(project);
+  await rankingSaveOutput(project, output);
+  const studio = await openStudio({ ...project, activeRank: 2, outputId: output.id });
+  await expect.poll(() => studio.text('.rank-result')).toContain('✓ 완성된 영상');
+  studio.enter('[data-rank-row="label"]', '파도');
+  expect((await studio.stored()).rows[1]?.sceneEdit).toMatchObject({ headline: '파도', _globalHeadlineEdited: true });
+  expect(studio.text('.rank-result h3')).toBe('이전 설정으로 만든 영상');
+  studio.enter('[data-rank-row="label"]', '바다');
+  expect(studio.text('.rank-result h3')).toBe('✓ 완성된 영상');
 });
 
 test('what is said in an edited scene is announced only where production will listen to it', async () => {
