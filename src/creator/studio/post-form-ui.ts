@@ -9,6 +9,7 @@ import {
   type UploadStatus,
 } from '../../model/creator';
 import { titleOfVideoFile } from '../../model/export-media';
+import { captionPresets } from '../../model/templates';
 import { tellingTitle } from '../../shared/device-names';
 import { html } from '../../shared/html';
 import { standIns } from '../../shared/patch';
@@ -97,7 +98,9 @@ function shownPost(state: StudioState, data: CreatorData) {
 
 /** Opens the next new post on a finished video. One that was handed over before goes on with what was typed beside it. */
 export function proposeVideo(state: StudioState, { headline, ...media }: NonNullable<CreatorSeed['media']>): void {
-  const title = tellingTitle(titleOfVideoFile(media.name)) || tellingTitle(oneLine(headline ?? ''));
+  // The sample of a template stands on many shorts and names none.
+  const isSample = captionPresets.some(preset => preset.headline === headline);
+  const title = tellingTitle(titleOfVideoFile(media.name)) || (isSample ? '' : tellingTitle(oneLine(headline ?? '')));
   const opened = { title, media: linkText(media) };
   changeForms(state, forms => {
     const isEarlier = (key: string) => key.startsWith(NEW_POST) && isSameShort(linkOf(forms[key]?.opened.media), media);

@@ -2,6 +2,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { cdp } from 'vitest/browser';
 import type { BatchSession } from '../../model/batch-job';
 import type { CreatorTab } from '../../model/navigation';
+import { captionPreset } from '../../model/templates';
 import { CREATOR_KEY, storedCreator } from '../calendar/creator-document';
 import { createCreatorStore } from '../calendar/creator-store';
 import { keepForms, windowForms } from '../calendar/window-forms';
@@ -45,6 +46,7 @@ test.each([
   { file: '1767225600000-첫눈.mp4', headline: '눈을 본 강아지', title: '첫눈' },
   { file: 'IMG_4711.mp4', headline: '눈을 본\n강아지', title: '눈을 본 강아지' },
   { file: '직접 선택 1 · C0001.mp4', headline: 'C0001', title: '' },
+  { file: 'IMG_4711.mp4', headline: captionPreset('kinetic').headline, title: '' },
 ])('the post of $file with the headline $headline is called "$title"', async ({ file, headline, title }) => {
   const media = { kind: 'workflow', id: 'w', name: file } as const;
   const { part } = await testStudio({ seed: { day: DAY, media: { ...media, headline } } });
