@@ -1,5 +1,4 @@
 import type { CreatorPost } from '../../model/creator';
-import { tellingTitle } from '../../shared/device-names';
 import { clampText } from './creator-data';
 import type { MediaLink } from './creator-media';
 import { addDays, validDay } from './days';
@@ -23,7 +22,9 @@ interface SeriesOptions {
   /** The days from one episode to the next. */
   interval?: unknown;
   count?: unknown;
-  /** The titles of the first episodes; the others are named after the series. */
+  /** What the episodes without a title are named after; the series, unless it is given. */
+  subject?: string;
+  /** The titles of the first episodes. */
   titles?: readonly string[];
   media?: readonly (MediaLink | null)[];
   channelId?: string;
@@ -36,6 +37,7 @@ const isWholeUpTo = (greatest: number, value: number) => Number.isInteger(value)
 export function seriesDraft(options: SeriesOptions): SeriesDraftEntry[] {
   const {
     name,
+    subject = name,
     startDay,
     interval = 2,
     count = 3,
@@ -50,9 +52,9 @@ export function seriesDraft(options: SeriesOptions): SeriesDraftEntry[] {
   if (!validDay(startDay) || !isWholeUpTo(MAX_INTERVAL_DAYS, days) || !isWholeUpTo(MAX_EPISODES, length)) {
     throw new Error('시작일·간격(1~90일)·편수(1~20)를 확인해주세요.');
   }
-  const subject = tellingTitle(clampText(name, 100));
+  const named = clampText(subject, 100);
   return Array.from({ length }, (_, index) => ({
-    title: clampText(titles[index], 160) || `${subject && `${subject} · `}${index + 1}편`,
+    title: clampText(titles[index], 160) || `${named && `${named} · `}${index + 1}편`,
     day: addDays(startDay, index * days),
     time,
     channelId,

@@ -137,6 +137,8 @@ function draftSeries(state: StudioState, data: CreatorData): SeriesDraftEntry[] 
   if (job && Number(series.count) > clips.length) throw new Error('선택한 결과 묶음의 편수 이하로 정해주세요.');
   return seriesDraft({
     ...series,
+    // A job bears the name of its video until the creator types another.
+    subject: series.name === job?.name ? tellingTitle(series.name) : series.name,
     // A headline has up to two lines, a title one. That of a range keeps the number by which the creator knows it.
     titles: clips.map(clip => oneLine(clip.headline || (tellingTitle(clip.title) && clip.title))),
     media: clips.map(clip => clipLink(clip, series.batchId)),

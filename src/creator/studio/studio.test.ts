@@ -393,13 +393,17 @@ test('a batch becomes a series with its headlines and finished clips', async () 
 
 test('a series of ranges from a video that a camera has named bears no file name in its titles', async () => {
   const clips = [testClip('a', { title: '직접 선택 1 · C0001' }), testClip('b', { title: '직접 선택 2 · C0001' })];
-  const { part, press, submit } = await testStudio({
+  const { part, press, submit, type } = await testStudio({
     seed: { tab: 'review', day: DAY },
     listBatches: async () => [testBatch(clips, { name: '직접 선택 · C0001' })],
   });
   press('[data-series-batch]');
   submit('creator-series-form');
-  expect([0, 1].map(index => part(`[name="title-${index}"]`).value)).toEqual(['1편', '2편']);
+  const titles = () => [0, 1].map(index => part(`[name="title-${index}"]`).value);
+  expect(titles()).toEqual(['1편', '2편']);
+  type('#creator-series-form [name="name"]', 'Movie 2026');
+  submit('creator-series-form');
+  expect(titles()).toEqual(['Movie 2026 · 1편', 'Movie 2026 · 2편']);
 });
 
 test('each series begins with the values of its own job, and a proposed one goes with a chosen day', async () => {
