@@ -3,7 +3,7 @@ const DEVICE_WORDS = [
   'vid|video|img(?:_e)?|pxl|mvi|mov|(?:line_)?movie|dsc[fn]?|gopr|g[hpx]|dji|clip|trim',
   'screen|recording|screenrecorder|rpreplay_final|kakaotalk|wa|lv|capcut|inshot|녹화',
   // Letters that are a camera's only beside its long numbers: "C0001", "P1010001", "DJI_0001_D", "PXL_20261226.TS".
-  'c(?=\\d{4})|p(?=\\d{6})|(?<=\\d[_.])[dlt]s?',
+  'c(?=\\d{4})|p(?=\\d{6})|(?<=\\d{4}[_.])[dlt]s?',
 ].join('|');
 const deviceName = new RegExp(`^(?=.*\\d)(?:\\P{L}|(?<!\\p{L})(?:${DEVICE_WORDS})(?!\\p{L}))+$`, 'iu');
 /**

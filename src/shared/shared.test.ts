@@ -57,6 +57,7 @@ test('a title tells of a video, and the name that a device gave its file does no
     'C919',
     'P1 그랑프리',
     'P1000',
+    '2.T1',
     'DJI 드론 리뷰',
     'LINE 2026',
     'WhatsApp Video 2026년 총정리',
