@@ -100,7 +100,8 @@ function shownPost(state: StudioState, data: CreatorData) {
 export function proposeVideo(state: StudioState, { headline, ...media }: NonNullable<CreatorSeed['media']>): void {
   // The sample of a template stands on many shorts and names none.
   const isSample = captionPresets.some(preset => preset.headline === headline);
-  const title = tellingTitle(titleOfVideoFile(media.name)) || (isSample ? '' : tellingTitle(oneLine(headline ?? '')));
+  const name = titleOfVideoFile(media.name);
+  const title = tellingTitle(name) || (!isSample && tellingTitle(oneLine(headline ?? ''))) || name;
   const opened = { title, media: linkText(media) };
   changeForms(state, forms => {
     const isEarlier = (key: string) => key.startsWith(NEW_POST) && isSameShort(linkOf(forms[key]?.opened.media), media);

@@ -45,8 +45,8 @@ test('a handed-over video becomes a post, and the next form is empty again', asy
 test.each([
   { file: '1767225600000-첫눈.mp4', headline: '눈을 본 강아지', title: '첫눈' },
   { file: 'IMG_4711.mp4', headline: '눈을 본\n강아지', title: '눈을 본 강아지' },
-  { file: '직접 선택 1 · C0001.mp4', headline: 'C0001', title: '' },
-  { file: 'IMG_4711.mp4', headline: captionPreset('kinetic').headline, title: '' },
+  { file: '직접 선택 1 · C0001.mp4', headline: 'C0001', title: '직접 선택 1 · C0001' },
+  { file: 'IMG_4711.mp4', headline: captionPreset('kinetic').headline, title: 'IMG_4711' },
 ])('the post of $file with the headline $headline is called "$title"', async ({ file, headline, title }) => {
   const media = { kind: 'workflow', id: 'w', name: file } as const;
   const { part } = await testStudio({ seed: { day: DAY, media: { ...media, headline } } });
