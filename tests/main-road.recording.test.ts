@@ -66,6 +66,7 @@ test('from a picked video to a saved short, on a device that is switched off at 
 
   await page.tap('[data-rec-toggle-transcript="0"]');
   await page.tap('[data-rec-cue-split="0:1"]');
+  await page.waitForSelector('[data-rec-cue-del="0:2"]');
   const whole = await kept();
   await page.tap('[data-rec-cue-del="0:1"]');
   await expect.poll(() => page.isVisible('.video-caption')).toBe(false);
