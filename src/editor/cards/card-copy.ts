@@ -1,13 +1,13 @@
 import { buildCombinedReinterpretationNote, buildReinterpretationNote } from '../../copy/commentary';
 import { openingHeadline } from '../../copy/headline';
 import { plannedHints } from '../../copy/planned-hints';
-import type { TimeSpan } from '../../model/ranges';
+import type { TimeSpan, TrimHistory } from '../../model/ranges';
 import type { CopyItem, CopyOptions, Recommendation } from '../../model/recommendation';
 import type { SegmentCopyEntry } from '../../model/segment-copy';
 import { captionPreset } from '../../model/templates';
 import { heardWords, type SubtitleCue } from '../../model/transcript';
 import { headlineFor, type Speech, spokenSummary } from '../../recommend/waveform-recommendations';
-import { isHeard, linesHeard } from '../../timeline/kept-time';
+import { isHeard, linesHeard, playedLines } from '../../timeline/kept-time';
 import { LONGEST_SECONDS, overlapSeconds } from '../../timeline/times';
 import { fillCardTexts } from '../../trimmer/card-lines';
 import { cardOfClip } from '../../trimmer/trimmer-state';
@@ -32,12 +32,26 @@ const knownSpeech = ({ editorTranscript, p }: EditorState): Speech =>
   editorTranscript?.length ? editorTranscript : (p.subtitleCues ?? []);
 
 /** The lines that are said in the kept time, with gaps where others were cut out or deleted. */
-function keptRangeCues({ p, duration, history, editorTranscript = [] }: EditorState): SubtitleCue[] {
+function keptRangeCues(editor: EditorState): SubtitleCue[] {
+  const { p, duration, history, editorTranscript = [] } = editor;
   const kept = activePlaybackCuts(p) ?? [{ start: p.start || 0, end: p.end || duration || LONGEST_SECONDS }];
   const speech: SubtitleCue[] = p.subtitleCues?.length ? p.subtitleCues : editorTranscript;
   const lines = speech.filter(line => kept.some(segment => overlapSeconds(line, segment) >= 0.05));
-  const before = history.past.flatMap(({ subtitleCues = [] }) => linesHeard(subtitleCues, [p]));
-  return withGaps(lines, before);
+  // Undo forgets its oldest steps; the card doesn't.
+  const card = cardOfClip(editor.waveRecommendations, p, editor.madeFrom);
+  return withGaps(lines, linesHeard([...linesOfSteps(history), ...linesBefore(editor, card)], [p]));
+}
+
+const stepLines = new WeakMap<TrimHistory, SubtitleCue[]>();
+
+/** The lines that undo knows, each of them once: most are the same in all steps. */
+function linesOfSteps(history: TrimHistory): SubtitleCue[] {
+  const known = stepLines.get(history);
+  if (known) return known;
+  const all = history.past.flatMap(({ subtitleCues = [] }) => subtitleCues);
+  const lines = [...new Map(all.map(line => [`${line.start} ${line.end} ${line.text}`, line])).values()];
+  stepLines.set(history, lines);
+  return lines;
 }
 
 /** What is said in a card. Its own lines go first: the creator has seen them. */
@@ -52,8 +66,8 @@ function linesOfCard(editor: EditorState, card: Recommendation): SubtitleCue[] {
 }
 
 /** What was known to be said in a card before lines of it were cut out or deleted. */
-const linesBefore = ({ p }: EditorState, { _origCues = [] }: Recommendation): SubtitleCue[] => [
-  ..._origCues,
+const linesBefore = ({ p }: EditorState, card: Recommendation | undefined): SubtitleCue[] => [
+  ...(card?._origCues ?? []),
   ...(p.asrSubtitleCues ?? []),
 ];
 
@@ -245,7 +259,7 @@ function commentaryByRule(editor: EditorState): string {
 function tellsHiddenLine(editor: EditorState): boolean {
   const { p } = editor;
   const { subtitleCues: cues = [] } = p;
-  const hidden = cues.filter(line => line.hidden);
+  const hidden = p.reinterpretationNote ? playedLines(p).filter(line => line.hidden) : [];
   return [hidden, ...hidden.map(line => [line])].some(shown => {
     const subtitleCues = cues.map(line => (shown.includes(line) ? { ...line, hidden: false } : line));
     return shown.length > 0 && p.reinterpretationNote === commentaryByRule({ ...editor, p: { ...p, subtitleCues } });

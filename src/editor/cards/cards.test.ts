@@ -258,6 +258,10 @@ test.each<[string, (editor: EditorState) => void]>([
   takeOut(editor);
   const [said, half] = ['커피를 마시면 기분이 좋아집니다', '저는 매일 아침'];
   expect(texts()).toEqual([said, half, said, half]);
+  // Undo keeps the last steps only.
+  editor.history = { past: [], future: [] };
+  editor.syncAutoReinterpretation();
+  expect(texts()).toEqual([said, half, said, half]);
 });
 
 test.each([

@@ -55,7 +55,7 @@ export function recTranscriptCues(
  */
 export function withGaps(lines: readonly SubtitleCue[], before: readonly SubtitleCue[] = []): SubtitleCue[] {
   const inner = { start: lines[0]?.end ?? 0, end: lines.at(-1)?.start ?? 0 };
-  const gone = linesHeard(before, [inner]).filter(line => cleanCue(line).text && !isHeard(line, lines));
+  const gone = linesHeard(before, [inner]).filter(line => !isHeard(line, lines) && cleanCue(line).text);
   return [...lines, ...gone.map(({ start, end }) => ({ start, end, text: '', hidden: true }))].sort(
     (a, b) => a.start - b.start,
   );
