@@ -109,10 +109,10 @@ export function fillCardTexts(card: Recommendation, options: CopyOptions, spoken
   const transcript = cues.flatMap(({ text }) => text.trim() || []).join(' ') || spokenSummary(card);
   const given = { ...options, cues };
   if (needsHeadline) card.headline = buildRecommendationHeadline(cues[0]?.text ?? '', transcript, given);
-  // The transcript tells hidden lines as well.
-  const hasShown = !cues.length || cues.some(({ hidden }) => !hidden);
-  if (needsNote && hasShown)
-    card.reinterpretationNote = buildReinterpretationNote({ ...given, transcript, headline: card.headline });
+  if (!needsNote) return;
+  const shown = cues.filter(({ hidden }) => !hidden);
+  const told = shown.length < cues.length ? shown.map(({ text }) => text).join(' ') : transcript;
+  card.reinterpretationNote = buildReinterpretationNote({ ...given, transcript: told, headline: card.headline });
 }
 
 /** Fills the texts of a card that came without them. */

@@ -222,6 +222,13 @@ test('neither a card nor the clip keeps a commentary that tells a hidden line', 
   expect(notes()).toEqual(['', '']);
 });
 
+test('a song whose lyrics are all hidden keeps a commentary, which tells none of them', () => {
+  const cues = [line(30, 40, '바람이 불어오는 곳으로')].map(cue => ({ ...cue, hidden: true }));
+  const song = card(30, 50, { reinterpretationNote: '', cues, recommendKind: 'music' });
+  ensureWaveRecCopy(openCards({ waveRecommendations: [song] }), song);
+  expect(song.reinterpretationNote).toMatch(/^🎵 (?!.*바람)/u);
+});
+
 const habit = [
   line(30, 34, '저는 매일 아침'),
   line(34, 39, '운동을 하고 있어요.'),
