@@ -135,6 +135,24 @@ test('while a new original is stored, no field takes a text for the former one, 
   expect(project('a')).toEqual(former);
 });
 
+test('the fields of another video that is chosen while an original is stored don’t wait for that', async () => {
+  const projects = [original('a', ofA), original('b', { sourceYoutubeId: VIDEO_B })];
+  const { host, services, press, enter, project } = openWorkflow('shorts-create', { draft: onA, projects });
+  host.importPickedFile = async (_, complete) => {
+    const file = complete(original('picked'));
+    const field = () => partOf<HTMLTextAreaElement>(document, '#workflow-headline');
+    expect(field().disabled).toBe(true);
+    services.workflowPickSource({ id: VIDEO_B });
+    await expect.poll(() => [workflowDraft().projectId, field().disabled]).toEqual(['b', false]);
+    await enter('#workflow-headline', 'B 제목');
+    return host.saveProject(file);
+  };
+  await press('#workflow-original-select');
+  await press(action('workflow-original-file'));
+  expect(workflowDraft()).toMatchObject({ projectId: 'b', headline: 'B 제목' });
+  expect(project('picked')?.headline).not.toBe('B 제목');
+});
+
 test('what is typed while the first original is stored belongs to that', async () => {
   const { host, press, enter, project } = openWorkflow('shorts-create');
   host.importPickedFile = async (_, complete) => {

@@ -29,18 +29,27 @@ function sourceOfDraft(): Partial<Project> {
 const FIELDS = '#workflow-headline, #workflow-caption, #workflow-output-language, #workflow-music-custom-phrase';
 
 /**
- * Keeps these fields disabled from the call of `rest` until `work` ends. While a new original is stored, what is typed would
- * still go to the linked one. Home is painted without this code, so every patch of the page is followed.
+ * Keeps these fields disabled from the call of `rest` until `work` ends or the draft goes on to another video. While a new
+ * original is stored, what is typed would still go to the linked one. Home is painted without this code, so every patch of
+ * the page is followed.
  */
 async function whileFieldsRest<Result>(
   host: WorkflowHost,
   work: (rest: () => void) => Promise<Result>,
 ): Promise<Result> {
+  const { id } = workflowDraft();
   const disable = (isDisabled: boolean) => {
     for (const field of document.querySelectorAll<HTMLInputElement>(FIELDS))
       if (field.disabled !== isDisabled) field.disabled = isDisabled;
   };
-  const follow = () => workflowProject(host) && disable(true);
+  const release = () => {
+    painted.disconnect();
+    disable(false);
+  };
+  const follow = () => {
+    if (workflowDraft().id !== id) release();
+    else if (workflowProject(host)) disable(true);
+  };
   const painted = new MutationObserver(follow);
   try {
     return await work(() => {
@@ -48,8 +57,7 @@ async function whileFieldsRest<Result>(
       follow();
     });
   } finally {
-    painted.disconnect();
-    disable(false);
+    release();
   }
 }
 
