@@ -35,6 +35,7 @@ export function cardToClip(editor: EditorState): CardToClip {
       if (headline) takeHeadline(p, card, editor.waveRecommendations);
       if (commentary) takeCommentary(p, card);
       if (cues) takeCues(editor, card);
+      if (!card._cuesEdited) bringBackLines(editor);
       sanitizeProjectCuts(p);
       editor.trimmer?.setRange(p.start, p.end, p.cuts ?? null);
     },
@@ -51,6 +52,18 @@ function takeCues({ p, editorTranscript, waveRecKind }: EditorState, card: Recom
   if (!lines.length && !card._cuesEdited) return;
   setSubtitles(p, linesHeard(lines, keptSegments(p)), waveRecKind);
   if (card._cuesEdited) p._subtitlesUserEdited = true;
+}
+
+/**
+ * Gives a clip without a line those that it had here last. What was recognised for its subtitles alone is known only to
+ * the steps of undo once it has become another card.
+ */
+function bringBackLines({ p, history }: EditorState): void {
+  const { subtitleCues = [] } = p;
+  const kept = keptSegments(p);
+  if (linesHeard(subtitleCues, kept).length) return;
+  const made = history.past.map(step => linesHeard(step.subtitleCues ?? [], kept)).findLast(lines => lines.length);
+  if (made) p.subtitleCues = [...subtitleCues, ...structuredClone(made)].sort((a, b) => a.start - b.start);
 }
 
 /** Takes the lines that the creator has corrected on a card into the clip that plays it. All else of the clip stays. */

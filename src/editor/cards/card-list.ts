@@ -1,6 +1,5 @@
 import { canShowSubtitles } from '../../language/display-texts';
 import type { Recommendation } from '../../model/recommendation';
-import type { SubtitleCue } from '../../model/transcript';
 import { isSameShort, keptSegments } from '../../timeline/kept-time';
 import { isSameSpan, overlapSeconds } from '../../timeline/times';
 import { cardOfClip } from '../../trimmer/trimmer-state';
@@ -8,7 +7,6 @@ import { changedInPlace } from '../core/changed';
 import type { CopyTargetId, EditorState } from '../core/state';
 import { cardClip } from './card-clip';
 import { buildSegmentCopyList } from './card-copy';
-import { cleanTranscriptCues } from './cue-data';
 import { isPlannedClip } from './fill-in';
 import { currentMusicSuggestion } from './source-facts';
 
@@ -130,13 +128,6 @@ export function hideSubtitles(editor: EditorState, hidden: boolean, { silent = f
   changedInPlace(editor, 'look');
   if (silent) return;
   editor.toast(hidden ? '글자가 안 맞을 때 영상만 깔끔하게 보이도록 자막을 숨겼어요.' : '자막을 다시 표시해요.');
-}
-
-/** The lines that the cards of the trimmer choose from. */
-export function trimmerCues({ editorTranscript = [], p, waveRecKind }: EditorState): SubtitleCue[] {
-  const { subtitleCues = [] } = p;
-  const isWhole = editorTranscript.length > 0 && editorTranscript.length >= subtitleCues.length;
-  return cleanTranscriptCues(isWhole ? editorTranscript : subtitleCues, waveRecKind);
 }
 
 /** What the trimmer is told about the cards, when it is mounted and later. */

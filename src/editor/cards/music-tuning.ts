@@ -7,8 +7,9 @@ import { changedInPlace } from '../core/changed';
 import type { EditorState } from '../core/state';
 import { trimStep } from '../core/trim-step';
 import { takeCommentary, takeHeadline } from './card-clip';
-import { loneCard, setTicks, trimmerCues } from './card-list';
+import { loneCard, setTicks } from './card-list';
 import { found, moveToBest, musicAim } from './card-search';
+import { trimmerCues } from './lines-made';
 import { currentMusicPhrase, sourceTitleHint } from './source-facts';
 
 // What the creator looks for in the source: talk or a part of a song, and how long that is and what it is called.

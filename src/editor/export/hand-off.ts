@@ -9,7 +9,7 @@ import type { SubtitleCue } from '../../model/transcript';
 import { bridgeSubtitleCueGaps, buildRecommendedClips, headlineFor } from '../../recommend/waveform-recommendations';
 import { resolveSegmentLevelStyle } from '../../render/frame/segment-levels';
 import { messageOf } from '../../shared/text';
-import { isHeard, keptSegments, linesHeard, withOlderLines } from '../../timeline/kept-time';
+import { keptSegments, linesHeard } from '../../timeline/kept-time';
 import { manualClipSelection } from '../../timeline/manual-clips';
 import { joinCards, joinRanges, resolveClockMode, shortSeconds } from '../../timeline/short-length';
 import { fitsOneShort, LONGEST_SECONDS, overlapSeconds } from '../../timeline/times';
@@ -17,7 +17,7 @@ import { cardClip } from '../cards/card-clip';
 import { buildSegmentCopyList, ensureAllWaveRecCopies, selectedRecommendationItems } from '../cards/card-copy';
 import { fieldsOfClip, showsLines } from '../cards/clip-edits';
 import { cleanTranscriptCues } from '../cards/cue-data';
-import { linesMade } from '../cards/lines-made';
+import { subtitlesOfSource } from '../cards/lines-made';
 import { isWritingTexts } from '../core/busy';
 import type { EditorContext, ManualClipsJob } from '../core/context';
 import type { CombinedClip, EditorState } from '../core/state';
@@ -221,13 +221,6 @@ function linesOfCards(editor: EditorState, cards: Recommendation[]): SubtitleCue
     const heard = cuts ? linesHeard(card.cues, cuts) : card.cues;
     return bridgeSubtitleCueGaps(heard, { clipStart: start, clipEnd: end, maxGap: 0.35 });
   });
-}
-
-/** The subtitles of the clip, and outside of it those that it had before it became one of the cards. */
-function subtitlesOfSource(editor: EditorState): SubtitleCue[] | undefined {
-  const { p } = editor;
-  const before = linesMade(editor).filter(line => !isHeard(line, [p]));
-  return before.length ? withOlderLines(p.subtitleCues ?? [], before) : p.subtitleCues;
 }
 
 /** The lines by start, each once: one that is said where two ranges meet stands in both. */

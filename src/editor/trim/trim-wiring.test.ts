@@ -4,6 +4,7 @@ import { partOf } from '../../shared/html';
 import { keptSegments } from '../../timeline/kept-time';
 import { cardToClip } from '../cards/apply-card';
 import { recommendations } from '../cards/card-state';
+import { trimmerCues } from '../cards/lines-made';
 import type { Editable } from '../core/context';
 import { clipTotals, keptTotalLabel } from '../core/main-button';
 import { copyTargets } from '../headlines/copy-targets';
@@ -162,4 +163,19 @@ test('a subtitle that was deleted at the edge of a card stays deleted when anoth
   press('rec-preview="1"');
   press('rec-preview="0"');
   expect(clip()).toEqual(left);
+});
+
+test('a card has the subtitles that were recognised for the clip, also after a line was cut out of another card', () => {
+  const [, second] = recommendFromTranscript(transcript, 300);
+  const { editor, press, clip } = openTrimmer({ end: 300, subtitleCues: transcript });
+  editor.editorTranscript = undefined;
+  for (const card of editor.waveRecommendations) card.cues = [];
+  press('rec-preview="0"');
+  press('rec-toggle-transcript="0"');
+  press('rec-cue-del="0:1"');
+  const said = transcript.filter(line => second && line.start >= second.start && line.end <= second.end);
+  const texts = expect.arrayContaining(said.map(({ text }) => text));
+  expect(trimmerCues(editor).map(({ text }) => text)).toEqual(texts);
+  press('rec-preview="1"');
+  expect(clip()).toMatchObject({ start: second?.start, lines: texts });
 });
