@@ -36,7 +36,9 @@ function keptRangeCues(editor: EditorState): SubtitleCue[] {
   const { p, duration, history, editorTranscript = [] } = editor;
   const kept = activePlaybackCuts(p) ?? [{ start: p.start || 0, end: p.end || duration || LONGEST_SECONDS }];
   const speech: SubtitleCue[] = p.subtitleCues?.length ? p.subtitleCues : editorTranscript;
-  const lines = speech.filter(line => kept.some(segment => overlapSeconds(line, segment) >= 0.05));
+  const lines = speech.filter(line =>
+    kept.some(segment => overlapSeconds(line, segment) >= 0.05 && saysWordsIn(line, segment)),
+  );
   // Undo forgets its oldest steps; the card doesn't.
   const card = cardOfClip(editor.waveRecommendations, p, editor.madeFrom);
   return withGaps(lines, linesHeard([...linesOfSteps(history), ...linesBefore(editor, card)], [p]));
@@ -74,7 +76,8 @@ const linesBefore = ({ p }: EditorState, card: Recommendation | undefined): Subt
 /** Whether a line is said in a range. It stays on until the next one, so the range can begin in the pause after it. */
 function saysWordsIn(line: SubtitleCue, range: TimeSpan): boolean {
   const words = heardWords(line);
-  return !words?.length || words.some(word => overlapSeconds(word, range) > 0);
+  const [first, last] = [words?.[0], words?.at(-1)];
+  return !first || !last || isHeard({ start: first.start, end: last.end }, [range]);
 }
 
 /** What is said in the part whose texts are being written. */

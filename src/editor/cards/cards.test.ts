@@ -419,6 +419,15 @@ test('a card that begins in the pause after a line is not named after it', () =>
   expect(found.headline + found.reinterpretationNote).not.toContain('쌀뜨물');
 });
 
+test('the commentary of a clip tells no line of which it plays only the last instant', () => {
+  const words = [{ start: 27, end: 30.04, text: '국물은 쌀뜨물로 내면 훨씬 진해요.', offset: 0 }];
+  const before = { ...line(27, 31, '국물은 쌀뜨물로 내면 훨씬 진해요.'), words };
+  const subtitleCues = [before, line(31, 35, '투부는 마지막에 넣어 주세요.')];
+  const editor = openCards({ waveRecommendations: [] }, { end: 35, headline: '찌개', subtitleCues });
+  editor.syncAutoReinterpretation();
+  expect(editor.p.reinterpretationNote).toBe('투부는 마지막에 넣어 주세요');
+});
+
 test('a card has the same texts whether the editor or the trimmer fills them in', () => {
   const only = line(31, 36, '선크림은 먼저 발라요, 그리고 3분을 기다려 주세요');
   const editor = openCards({ editorTranscript: [only] }, { title: '여름 피부 관리' });
