@@ -2,9 +2,9 @@ import type { KeptSegment, TimeSpan } from '../model/ranges';
 import type { Recommendation, RecommendationCue } from '../model/recommendation';
 import { cueSummary } from '../recommend/recommendation-data';
 import { withTypedText } from '../speech/transcript/line-text';
-import { isHeard, keptSeconds, keptSegments, keptSpan, linesHeard, totalSeconds } from '../timeline/kept-time';
+import { keptSeconds, keptSegments, keptSpan, linesHeard, totalSeconds } from '../timeline/kept-time';
 import { normalizeBoundedCuts } from '../timeline/tidy-cuts';
-import { clamp, holdsSpan, LONGEST_SECONDS, tenth, tenthAbove, tenthBelow } from '../timeline/times';
+import { clamp, LONGEST_SECONDS, tenth, tenthAbove, tenthBelow } from '../timeline/times';
 import { cutOutTrimRange, removedTrimRanges, restoreCutOutRange, trimTime } from '../timeline/trim-range';
 import {
   type AdjacentCue,
@@ -17,7 +17,7 @@ import {
 } from './card-lines';
 import { commit, edit, stopPreview } from './trimmer-edits';
 import type { RecCueUpdate } from './trimmer-options';
-import { activeRec, currentClip, currentCuts, isRecMatch, oneDecimal, type Side, type Trimmer } from './trimmer-state';
+import { currentCuts, isRecMatch, oneDecimal, type Side, type Trimmer } from './trimmer-state';
 import { focusRangeInView } from './trimmer-track';
 
 // What the creator does to the lines of a card, and to the sound that goes with them.
@@ -94,33 +94,23 @@ export function splitLine(t: Trimmer, place: Place, text: string, caret?: number
   const span = { start: line.start || card.start, end: line.end || card.end };
   const halves = splitCue({ ...line, ...span, text }, position);
   replaceLine(card, line, halves);
-  goToLine(t, place, halves[1]);
+  goToLine(t, place, halves[1].start);
   t.options.toast('자막 줄을 둘로 나누고 파형 재생 위치를 맞췄어요.');
 }
 
-function goToLine(t: Trimmer, place: Place, line: TimeSpan): void {
+/** Moves the playhead to a time of the card, which becomes the range. */
+function goToLine(t: Trimmer, place: Place, time: number): void {
   t.extendPlayFrom = undefined;
-  showLine(t, place, line);
-}
-
-/**
- * Moves the playhead to a line of the card, which becomes the range. One that plays the line already stays as the
- * creator has trimmed it.
- */
-function showLine(t: Trimmer, place: Place, line: TimeSpan): void {
-  const played = keptSegments(currentClip(t)).find(segment => isHeard(line, [segment]));
-  const time = Math.max(line.start, played?.start ?? 0);
   stopPreview(t);
-  reportLines(t, place, { activate: true, keepsRange: Boolean(played) });
-  if (played) t.playhead = time;
-  else moveToCard(t, place.card, time);
+  reportLines(t, place);
+  moveToCard(t, place.card, time);
   focusRangeInView(t, keptSpan(place.card), time);
   t.options.onSeek(time);
 }
 
 export function jumpToLine(t: Trimmer, place: Place): void {
   const line = place.card.cues[place.line];
-  if (line && Number.isFinite(line.start)) goToLine(t, place, line);
+  if (line && Number.isFinite(line.start)) goToLine(t, place, line.start);
 }
 
 export function hideLine(t: Trimmer, place: Place): void {
@@ -142,14 +132,14 @@ export function addLine(t: Trimmer, place: Place): void {
   const line = { start, end: card.end, text: '새 대사 입력' };
   setLines(card, byStart([...card.cues, line]));
   if (card._origCues) card._origCues = byStart([...card._origCues, { ...line }]);
-  showLine(t, place, line);
+  stopPreview(t);
+  reportLines(t, place);
+  moveToCard(t, card, start);
+  focusRangeInView(t, keptSpan(card), start);
 }
 
-/** The kept segments that a cut or an addition starts from: those of the range where the creator has trimmed the card. */
-function baseSegments(t: Trimmer, card: Recommendation, line?: TimeSpan): KeptSegment[] {
-  const kept = keptSegments(currentClip(t));
-  const isTrimmed = activeRec(t) === card && holdsSpan(card, t.range);
-  if (isTrimmed && (!line || isHeard(line, kept))) return kept;
+/** The kept segments that a cut or an addition starts from. */
+function baseSegments(t: Trimmer, card: Recommendation): KeptSegment[] {
   const own = card.cuts?.length ? card.cuts : undefined;
   return own ?? (isRecMatch(t, card) ? currentCuts(t) : undefined) ?? [{ start: card.start, end: card.end }];
 }
@@ -184,7 +174,7 @@ export function deleteLine(t: Trimmer, place: Place): void {
  */
 function cutSound(t: Trimmer, place: Place, sound: TimeSpan): number | undefined {
   const { card } = place;
-  const result = cutOutOrNothing(sound, t.options.duration, baseSegments(t, card, sound));
+  const result = cutOutOrNothing(sound, t.options.duration, baseSegments(t, card));
   if (!result) return undefined;
   const cuts = normalizeBoundedCuts(result.cuts ?? [{ start: result.start, end: result.end }], card);
   const time = sound.end < result.end - 0.05 ? sound.end : result.start;

@@ -45,8 +45,8 @@ export interface RecCueUpdate extends Pick<Recommendation, '_origCues' | 'cuts' 
   _cuesEdited: boolean;
   /** The creator has typed in a line: what was written by rule from its old text no longer holds. */
   isCorrection?: true;
-  /** Nothing has changed but lines: a clip that plays the card keeps its range and its cuts. */
-  keepsRange?: boolean;
+  /** Only what lines show has changed: a clip that plays the card keeps its range and its cuts. */
+  keepsRange?: true;
   /** The card is to become the range of the short. */
   activate?: boolean;
   /** Where the card began before the first line was added at an edge; `recStart` is where it begins now. */

@@ -254,8 +254,9 @@ function takeLines(editor: EditorState, index: number, cues: RecommendationCue[]
     else if (isClip) setSubtitles(p, linesHeard(cues, keptSegments(p)), waveRecKind);
     changedInPlace(editor, 'range', 'lines');
   };
-  // Typing in the lines of the clip is no trimming; going to another card is.
-  if (becomesClip && !isClip) trimStep(editor, take);
+  // Other lines in the clip are no trimming; going to another card is, and so are cut-out pauses that come back.
+  const keepsCuts = JSON.stringify(cardClip(card).cuts) === JSON.stringify(p.cuts);
+  if (becomesClip && !(isClip && keepsCuts)) trimStep(editor, take);
   else take();
 }
 

@@ -25,6 +25,8 @@ export function tickedCards({ selectedWaveRecs, waveRecommendations }: EditorSta
 /** Whether the clip plays this card, also where the creator has trimmed it since or joined it with others. */
 export function playsCard(editor: EditorState, card: Recommendation): boolean {
   const { p, madeFrom } = editor;
+  // The range of a new project only happens to lie in a card.
+  if (!isPlannedClip(editor) && !hasSavedTrimEdits(editor)) return false;
   const known = clipCard(editor);
   if (known === card) return true;
   const isPart = madeFrom === card || Boolean(p.joinedAt?.length);

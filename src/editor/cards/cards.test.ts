@@ -486,23 +486,6 @@ test('a card that is ticked for a moment leaves the clip as it was trimmed', () 
   expect(clipOf(editor).range).toEqual([25, 50]);
 });
 
-test('going to the texts of a card leaves the clip as it was trimmed', () => {
-  const editor = openCards();
-  editor.selectCopyTarget('rec:1');
-  const cuts = [
-    { start: 102, end: 104 },
-    { start: 105, end: 108 },
-  ];
-  Object.assign(editor.p, { start: 102, end: 108, cuts, headline: '제목 30' });
-  editor.selectCopyTarget('rec:1');
-  expect(editor.p).toMatchObject({ start: 102, end: 108, cuts, headline: '제목 100' });
-  expect(editor.seekStage).toHaveBeenLastCalledWith(102);
-
-  Object.assign(editor.p, { end: 115, cuts: undefined });
-  editor.selectCopyTarget('rec:1');
-  expect(clipOf(editor).range).toEqual([102, 115]);
-});
-
 test('a preview plays what the card keeps, and keeps the subtitles where nobody speaks', () => {
   const silent = card(30, 50, { cuts: [{ start: 30, end: 33 }] });
   const editor = openCards({ waveRecommendations: [silent, card(100, 110)] }, { subtitleCues: transcript });

@@ -4,9 +4,9 @@ import { captionPreset } from '../../model/templates';
 import { headlineFor } from '../../recommend/waveform-recommendations';
 import { html, type Markup } from '../../shared/html';
 import { isSameTrim } from '../../timeline/trim-history';
-import { cardClip, takeCommentary, takeHeadline } from '../cards/card-clip';
+import { cardClip } from '../cards/card-clip';
 import { ensureAllWaveRecCopies, syncAutoReinterpretation } from '../cards/card-copy';
-import { chooseCard, clipCard, joinTickedCards, loneCard, playsCard, showCards, tickedCards } from '../cards/card-list';
+import { chooseCard, joinTickedCards, loneCard, showCards, tickedCards } from '../cards/card-list';
 import { isPlannedClip } from '../cards/fill-in';
 import { changed, changedInPlace } from '../core/changed';
 import type { Editable } from '../core/context';
@@ -234,8 +234,7 @@ function selectTarget(editor: EditorState, wanted: CopyTargetId, seekVideo: bool
   else if (target.label && editor.waveRecommendations.length < 2) p.segmentCopyMode = 'shared';
 
   if (seekVideo && target.kind !== 'shared') {
-    const { start } = target.kind === 'rec' ? cardClip(target.item) : target.item;
-    editor.seekStage(clipCard(editor) === target.item ? Math.max(start, p.start) : start);
+    editor.seekStage(target.kind === 'rec' ? cardClip(target.item).start : target.item.start);
   }
   if (editor.tab === 'caption') changed(editor, 'copy');
   else changedInPlace(editor, 'copy');
@@ -248,16 +247,9 @@ function selectCard(editor: EditorState, card: Recommendation, index: number): v
     return;
   }
   if (editor.manualSelections.length) return;
-  // A clip that was made from the card stays as the creator has trimmed it since.
-  const isClip = playsCard(editor, card) && !editor.p.joinedAt?.length;
   trimStep(editor, () => {
     chooseCard(editor, index);
-    if (isClip) {
-      takeHeadline(editor.p, card, editor.waveRecommendations);
-      takeCommentary(editor.p, card);
-    } else {
-      editor.applyCard(card);
-    }
+    editor.applyCard(card);
     changedInPlace(editor, 'range');
     changed(editor, 'cards');
   });

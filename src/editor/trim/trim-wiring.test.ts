@@ -1,7 +1,6 @@
-import { afterEach, expect, test, vi } from 'vitest';
+import { afterEach, expect, test } from 'vitest';
 import { recommendFromTranscript } from '../../recommend/waveform-recommendations';
 import { partOf } from '../../shared/html';
-import { keptSegments } from '../../timeline/kept-time';
 import { cardToClip } from '../cards/apply-card';
 import { recommendations } from '../cards/card-state';
 import { trimmerCues } from '../cards/lines-made';
@@ -66,7 +65,7 @@ test.each(['rec-preview="0"', 'rec-edit-subtitles="0"', 'trim="reset-range"'])(
   },
 );
 
-test('a line that is corrected, hidden, gone to or divided on a card leaves the clip as the creator has trimmed or joined it', () => {
+test('a line that is corrected or hidden on a card leaves the clip as the creator has trimmed or joined it', () => {
   const [first, second] = recommendFromTranscript(transcript, 300);
   if (!first || !second) throw new Error('The talk gives no cards');
   const { start, end } = first;
@@ -92,7 +91,7 @@ test('a line that is corrected, hidden, gone to or divided on a card leaves the 
     });
     press(`rec-toggle-transcript="${index}"`);
     const field = partOf<HTMLTextAreaElement>(host, `[data-rec-cue-text="${index}:1"]`);
-    const said = [field.value, '고친 대사', '고친', '대사'];
+    const said = [field.value, '고친 대사'];
     const others = () => editor.p.subtitleCues?.map(({ text }) => text).filter(text => !said.includes(text));
     const before = others();
     for (const text of ['', '고친 대사']) {
@@ -103,33 +102,50 @@ test('a line that is corrected, hidden, gone to or divided on a card leaves the 
     expect(editor.p, name).toMatchObject({ ...clip, headline: '내 제목' });
     expect(editor.p.subtitleCues, name).toContainEqual(expect.objectContaining({ text: '고친 대사', hidden: true }));
     expect(others(), name).toEqual(before);
-
-    press(`rec-cue-time="${index}:1"`);
-    const [time = 0] = vi.mocked(editor.seekStage).mock.lastCall ?? [];
-    expect(keptSegments(editor.p).some(part => time >= part.start && time < part.end)).toBe(true);
-    press(`rec-cue-split="${index}:1"`);
-    expect(editor.p, name).toMatchObject(clip);
-    expect(editor.p.subtitleCues, name).toContainEqual(expect.objectContaining({ text: '대사', hidden: true }));
-    expect(others(), name).toEqual(before);
     host.remove();
   }
 });
 
-test('a line that is deleted or added on a card that was made shorter brings nothing back at its other end', () => {
+test('a card that becomes the range again by one of its lines or its texts is one step of undo, also for cut-out pauses', () => {
   const [card] = recommendFromTranscript(transcript, 300);
   if (!card) throw new Error('The talk gives no card');
-  const range = { start: card.start + 6, end: card.end - 6 };
-  const { editor, press } = openTrimmer(range);
-  press('rec-toggle-transcript="0"');
-  press('rec-cue-del="0:3"');
-  expect(editor.p).toMatchObject(range);
-  expect(editor.p.cuts).toHaveLength(2);
-  press('rec-extend-cue="0:next"');
-  expect(editor.p.start).toBe(range.start);
-  expect(editor.p.end).toBeGreaterThan(range.end);
-  editor.restoreTrimEdit('undo');
-  editor.restoreTrimEdit('undo');
-  expect(editor.p).toMatchObject({ ...range, cuts: undefined });
+  const { start, end } = card;
+  const pauses = [
+    { start, end: start + 4 },
+    { start: start + 5, end },
+  ];
+  const hooks = ['rec-cue-time="0:1"', 'rec-cue-split="0:1"', 'rec-add-cue="0"', 'rec-toggle-copy="0"'];
+  for (const clip of [
+    { start, end, cuts: pauses, autoSilence: true },
+    { start: start + 6, end: end - 6, cuts: undefined },
+  ]) {
+    for (const hook of hooks) {
+      const { editor, host, press } = openTrimmer(clip);
+      press('rec-toggle-transcript="0"');
+      press(hook);
+      expect(editor.p, hook).toMatchObject({ start, end, cuts: undefined });
+      editor.restoreTrimEdit('undo');
+      expect(editor.p, hook).toMatchObject(clip);
+      host.remove();
+    }
+  }
+});
+
+test('a line that is corrected on a card makes it the range of a new project, but not of a planned clip', () => {
+  const [card] = recommendFromTranscript(transcript, 300);
+  const range = { start: 0, end: 10 };
+  for (const [status, expected] of [
+    [undefined, { start: card?.start, end: card?.end }],
+    ['waiting', range],
+  ] as const) {
+    const { editor, host, press } = openTrimmer({ ...range, status });
+    press('rec-toggle-transcript="0"');
+    const field = partOf<HTMLTextAreaElement>(host, '[data-rec-cue-text="0:1"]');
+    field.value = '고친 대사';
+    field.dispatchEvent(new InputEvent('input', { bubbles: true }));
+    expect(editor.p).toMatchObject(expected);
+    host.remove();
+  }
 });
 
 test('the box for a clock between joined cards counts for the main button, and stays ticked', () => {
