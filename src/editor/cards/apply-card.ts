@@ -1,3 +1,4 @@
+import type { TrimSnapshot } from '../../model/ranges';
 import type { Recommendation } from '../../model/recommendation';
 import type { SubtitleCue } from '../../model/transcript';
 import { isHeard, keptSegments, linesHeard } from '../../timeline/kept-time';
@@ -11,6 +12,7 @@ import { correctLines } from './card-copy';
 import { clipCard } from './card-list';
 import { setCardLines, setSubtitles, showsLines } from './clip-edits';
 import { recTranscriptCues } from './cue-data';
+import { linesLeft } from './lines-made';
 
 declare module '../core/state' {
   interface EditorCalls extends CardToClip {}
@@ -28,6 +30,7 @@ export function cardToClip(editor: EditorState): CardToClip {
   return {
     applyCard(card, { headline = true, commentary = true, cues = true } = {}) {
       const { p } = editor;
+      const before = editor.trimBefore ?? { ...p };
       editor.madeFrom = card;
       // What they tell of the cuts no longer holds: a later change of the range would drop the card's own.
       const whole = { cuts: undefined, joinedAt: [], autoSilence: undefined, silenceAnalysis: undefined };
@@ -35,7 +38,7 @@ export function cardToClip(editor: EditorState): CardToClip {
       if (headline) takeHeadline(p, card, editor.waveRecommendations);
       if (commentary) takeCommentary(p, card);
       if (cues) takeCues(editor, card);
-      if (!card._cuesEdited) bringBackLines(editor);
+      if (!card._cuesEdited) bringBackLines(editor, before);
       sanitizeProjectCuts(p);
       editor.trimmer?.setRange(p.start, p.end, p.cuts ?? null);
     },
@@ -58,12 +61,12 @@ function takeCues({ p, editorTranscript, waveRecKind }: EditorState, card: Recom
  * Gives a clip without a line those that it had here last. What was recognised for its subtitles alone is known only to
  * the steps of undo once it has become another card.
  */
-function bringBackLines({ p, history }: EditorState): void {
+function bringBackLines({ p, history }: EditorState, before: TrimSnapshot): void {
   const { subtitleCues = [] } = p;
   const kept = keptSegments(p);
   if (linesHeard(subtitleCues, kept).length) return;
-  const made = history.past.map(step => linesHeard(step.subtitleCues ?? [], kept)).findLast(lines => lines.length);
-  if (made) p.subtitleCues = [...subtitleCues, ...structuredClone(made)].sort((a, b) => a.start - b.start);
+  const left = linesHeard(linesLeft([...history.past, before]), kept);
+  if (left.length) p.subtitleCues = [...subtitleCues, ...structuredClone(left)].sort((a, b) => a.start - b.start);
 }
 
 /** Takes the lines that the creator has corrected on a card into the clip that plays it. All else of the clip stays. */

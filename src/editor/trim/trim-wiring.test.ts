@@ -1,7 +1,9 @@
 import { afterEach, expect, test } from 'vitest';
+import type { SubtitleCue } from '../../model/transcript';
 import { recommendFromTranscript } from '../../recommend/waveform-recommendations';
 import { partOf } from '../../shared/html';
-import { cardToClip } from '../cards/apply-card';
+import { linesHeard } from '../../timeline/kept-time';
+import { cardToClip, setCorrectedLines } from '../cards/apply-card';
 import { recommendations } from '../cards/card-state';
 import { trimmerCues } from '../cards/lines-made';
 import type { Editable } from '../core/context';
@@ -194,4 +196,27 @@ test('a card has the subtitles that were recognised for the clip, also after a l
   expect(trimmerCues(editor).map(({ text }) => text)).toEqual(texts);
   press('rec-preview="1"');
   expect(clip()).toMatchObject({ start: second?.start, lines: texts });
+});
+
+test.each([
+  ['one line', 1],
+  ['all lines', 100],
+])('%s deleted from a long clip stay deleted on the card that plays there, also after another card', (_name, count) => {
+  const { editor, press } = openTrimmer({ end: 300, subtitleCues: transcript });
+  editor.editorTranscript = undefined;
+  for (const card of editor.waveRecommendations) card.cues = [];
+  const part = { start: 0, end: 0, ...recommendFromTranscript(transcript, 300)[1] };
+  const said = linesHeard(transcript, [part]);
+  const left = said.slice(count).map(({ text }) => text);
+  const textsIn = (lines: SubtitleCue[] = []) => linesHeard(lines, [part]).map(({ text }) => text);
+  setCorrectedLines(
+    editor,
+    transcript.filter(line => !said.slice(0, count).includes(line)),
+  );
+  press('rec-preview="0"');
+  press('rec-toggle-transcript="0"');
+  press('rec-cue-del="0:1"');
+  expect(textsIn(trimmerCues(editor))).toEqual(left);
+  press('rec-preview="1"');
+  expect(textsIn(editor.p.subtitleCues)).toEqual(left);
 });
