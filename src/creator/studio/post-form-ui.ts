@@ -96,12 +96,14 @@ function shownPost(state: StudioState, data: CreatorData) {
   return { ...post, media: linkOf(media), channelId: offeredId(channelsOf(state, data), channelId) };
 }
 
+/** The headline of a short as a title, which has one line. The sample of a template stands on many shorts and names none. */
+export const titleOfHeadline = (headline?: string): string =>
+  captionPresets.some(preset => preset.headline === headline) ? '' : oneLine(headline ?? '');
+
 /** Opens the next new post on a finished video. One that was handed over before goes on with what was typed beside it. */
 export function proposeVideo(state: StudioState, { headline, ...media }: NonNullable<CreatorSeed['media']>): void {
-  // The sample of a template stands on many shorts and names none.
-  const isSample = captionPresets.some(preset => preset.headline === headline);
   const name = titleOfVideoFile(media.name);
-  const title = tellingTitle(name) || (!isSample && tellingTitle(oneLine(headline ?? ''))) || name;
+  const title = tellingTitle(name) || tellingTitle(titleOfHeadline(headline)) || name;
   const opened = { title, media: linkText(media) };
   changeForms(state, forms => {
     const isEarlier = (key: string) => key.startsWith(NEW_POST) && isSameShort(linkOf(forms[key]?.opened.media), media);

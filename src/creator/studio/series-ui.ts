@@ -28,7 +28,7 @@ import {
   selectField,
   smallButton,
 } from './fields-ui';
-import { dropPlannedVideos } from './post-form-ui';
+import { dropPlannedVideos, titleOfHeadline } from './post-form-ui';
 import { changeForms, goToDay, type StudioState, type SubjectRows, type View } from './state';
 import { onGiven, typedForm } from './typed-form';
 
@@ -139,8 +139,8 @@ function draftSeries(state: StudioState, data: CreatorData): SeriesDraftEntry[] 
     ...series,
     // A job bears the name of its video until the creator types another.
     subject: series.name === job?.name ? tellingTitle(series.name) : series.name,
-    // A headline has up to two lines, a title one. That of a range keeps the number by which the creator knows it.
-    titles: clips.map(clip => oneLine(clip.headline || (tellingTitle(clip.title) && clip.title))),
+    // The title of a range keeps the number by which the creator knows it.
+    titles: clips.map(clip => titleOfHeadline(clip.headline) || oneLine(tellingTitle(clip.title) && clip.title)),
     media: clips.map(clip => clipLink(clip, series.batchId)),
   });
 }

@@ -373,8 +373,9 @@ test('the video of an edited post stays on offer beside another one that was cho
   expect(part('[name="media"]').value).toBe(own);
 });
 
-test('a batch becomes a series with its headlines and finished clips', async () => {
-  const batch = testBatch([testClip('a', { headline: '첫 질문' }), testClip('b', { status: 'waiting' })]);
+test('a batch becomes a series with its headlines, but without the sample of a template, and finished clips', async () => {
+  const { headline } = captionPreset('kinetic');
+  const batch = testBatch([testClip('a', { headline: '첫 질문' }), testClip('b', { headline, status: 'waiting' })]);
   const { press, submit, toast, onTabChange } = await testStudio({
     seed: { tab: 'review', day: DAY },
     listBatches: async () => [batch],
