@@ -77,7 +77,9 @@ const linesBefore = ({ p }: EditorState, card: Recommendation | undefined): Subt
 function saysWordsIn(line: SubtitleCue, range: TimeSpan): boolean {
   const words = heardWords(line);
   const [first, last] = [words?.[0], words?.at(-1)];
-  return !first || !last || isHeard({ start: first.start, end: last.end }, [range]);
+  if (!first || !last) return true;
+  // Recognition can give a short line hardly any time.
+  return isHeard({ start: first.start, end: Math.max(last.end, first.start + 0.1) }, [range]);
 }
 
 /** What is said in the part whose texts are being written. */

@@ -428,6 +428,14 @@ test('the commentary of a clip tells no line of which it plays only the last ins
   expect(editor.p.reinterpretationNote).toBe('투부는 마지막에 넣어 주세요');
 });
 
+test('the commentary tells a line whose words were recognised as if they took no time', () => {
+  const text = '두부는 마지막에 넣어 주세요.';
+  const said = { ...line(31, 35, text), words: [{ start: 31, end: 31.02, text, offset: 0 }] };
+  const editor = openCards({ waveRecommendations: [] }, { end: 35, headline: '찌개', subtitleCues: [said] });
+  editor.syncAutoReinterpretation();
+  expect(editor.p.reinterpretationNote).toBe('두부는 마지막에 넣어 주세요');
+});
+
 test('a card has the same texts whether the editor or the trimmer fills them in', () => {
   const only = line(31, 36, '선크림은 먼저 발라요, 그리고 3분을 기다려 주세요');
   const editor = openCards({ editorTranscript: [only] }, { title: '여름 피부 관리' });
