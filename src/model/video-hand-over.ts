@@ -1,6 +1,7 @@
 import type { BatchClip } from './batch-job';
 import type { SeriesRequest } from './creator';
 import type { Project } from './project';
+import { captionPreset } from './templates';
 
 // How a finished video leaves the tool that made it.
 
@@ -22,9 +23,13 @@ export interface OutputProject extends Partial<Project> {
   fromBatchId?: string;
 }
 
-/** What goes along with the current file of a clip. */
+/**
+ * What goes along with the current file of a clip. A joined clip has its template's sample as its headline until the creator
+ * writes one: no text for viewers may be made from that.
+ */
 export const clipProject = (batchId: string, clip: BatchClip): OutputProject => ({
   ...clip,
+  headline: clip.headline === captionPreset(clip.style).headline ? '' : clip.headline,
   exportId: clip.savedMedia?.id,
   record: { tool: 'batch', batchId, clipId: clip.id, createdAt: clip.outputCreatedAt },
 });
