@@ -69,11 +69,21 @@ function bringBackLines({ p, history }: EditorState, before: TrimSnapshot): void
   if (left.length) p.subtitleCues = [...subtitleCues, ...structuredClone(left)].sort((a, b) => a.start - b.start);
 }
 
-/** Takes the lines that the creator has corrected on a card into the clip that plays it. All else of the clip stays. */
-export function takeCorrections({ p, editorTranscript, waveRecKind }: EditorState, card: Recommendation): void {
+/**
+ * Takes the lines that the creator has corrected on a card into the clip that plays it. All else of the clip stays, also
+ * lines that were corrected there and never came to the card, which had those of `before`.
+ */
+export function takeCorrections(
+  { p, editorTranscript, waveRecKind }: EditorState,
+  card: Recommendation,
+  before: SubtitleCue[],
+): void {
   const { subtitleCues = [] } = p;
-  const lines = recTranscriptCues(editorTranscript, card, waveRecKind);
-  const said = card.cues.filter(({ standIn }) => !standIn);
+  const isNew = ({ start, text, hidden }: SubtitleCue) =>
+    !subtitleCues.length ||
+    !before.some(line => line.start === start && line.text === text && Boolean(line.hidden) === Boolean(hidden));
+  const lines = recTranscriptCues(editorTranscript, card, waveRecKind).filter(isNew);
+  const said = card.cues.filter(cue => !cue.standIn && isNew(cue));
   // The clip knows lines beside its range too, for when that grows again.
   const known = linesHeard(lines, [...keptSegments(p), ...subtitleCues]);
   setSubtitles(p, [...known, ...subtitleCues.filter(line => !isHeard(line, said))], waveRecKind);

@@ -229,8 +229,9 @@ function takeLines(editor: EditorState, index: number, cues: RecommendationCue[]
   const { _baseStart, _baseEnd, ...marks } = others;
   const staysAsTrimmed = keepsRange && (isClip || playsCard(editor, card));
   const setLines = () => {
+    const before = card.cues;
     setCardLines(card, cues);
-    if (staysAsTrimmed) takeCorrections(editor, card);
+    if (staysAsTrimmed) takeCorrections(editor, card, before);
   };
   if (isCorrection) correctLines(editor, setLines);
   else if (update._cuesEdited) setLines();

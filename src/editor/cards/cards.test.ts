@@ -222,6 +222,20 @@ test('neither a card nor the clip keeps a commentary that tells a hidden line', 
   expect(notes()).toEqual(['', '']);
 });
 
+test('a line that is corrected on a card undoes no correction of the others that was made in the clip since', () => {
+  const [first, second, last] = [line(30, 34, '투부는'), line(34, 39, '음'), line(39, 45, '마지막에 너어요.')];
+  const editorTranscript = [first, second, last];
+  const own = card(30, 50, { cues: editorTranscript, source: 'transcript' });
+  const subtitleCues = [{ ...first, text: '두부는' }, last];
+  const state = { editorTranscript, waveRecommendations: [own], madeFrom: own };
+  const editor = openCards(state, { start: 32, end: 58, subtitleCues });
+  const corrected = [first, second, { ...last, text: '마지막에 넣어요.' }];
+  const update = { _cuesEdited: true, isCorrection: true, keepsRange: true, activate: true } as const;
+  cardCallbacks(editor).onUpdateRecCues(0, corrected, update);
+  expect(editor.p.subtitleCues?.map(({ text }) => text)).toEqual(['두부는', '마지막에 넣어요.']);
+  expect(clipOf(editor).range).toEqual([32, 58]);
+});
+
 test('a song whose lyrics are all hidden keeps a commentary, which tells none of them', () => {
   const cues = [line(30, 40, '바람이 불어오는 곳으로')].map(cue => ({ ...cue, hidden: true }));
   const song = card(30, 50, { reinterpretationNote: '', cues, recommendKind: 'music' });
