@@ -60,7 +60,7 @@ test('a long video is kept over a reload without ever being read, and gone after
   await pickVideo(page, fileOf('겨울 바다에서 배운 것.final.MOV', size));
   await page.waitForSelector('.card', { timeout: 60_000 });
   await page.reload();
-  expect(await titles(page)).toEqual(['겨울 바다에서 배운 것.final']);
+  await expect.poll(() => titles(page)).toEqual(['겨울 바다에서 배운 것.final']);
   expect(await storedSizes(page)).toEqual([size]);
 
   await page.click('.card [data-delete]');

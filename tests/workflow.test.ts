@@ -36,10 +36,10 @@ test('the template library: search, favourites over a restart, a template of one
   await page.click('[data-action="template-new"]');
   await page.fill('#sheet [name="name"]', ' ');
   await page.click('#sheet [type="submit"]');
-  expect(await page.innerText('#sheet .form-error')).toBe('템플릿 이름을 입력해주세요.');
+  await expect.poll(() => page.innerText('#sheet .form-error')).toBe('템플릿 이름을 입력해주세요.');
   await page.fill('#sheet [name="name"]', '<b>나의 것');
   await page.click('#sheet [type="submit"]');
-  expect(await page.innerText('#flow-step-3 [aria-pressed="true"] b')).toBe('8. <b>나의 것');
+  await expect.poll(() => page.innerText('#flow-step-3 [aria-pressed="true"] b')).toBe('8. <b>나의 것');
 
   await page.click('[data-template-demo="ticket"]');
   await page.waitForSelector('.template-demo[open]');
