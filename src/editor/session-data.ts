@@ -109,9 +109,9 @@ export function openedRecommending(p: Editable, { transcript }: EditorContext): 
 }
 
 function openedCopyTarget(p: Project, cards: number, ticked: number[]): CopyTargetId {
-  if (cards > 1) return ticked.length > 1 ? 'shared' : `rec:${ticked[0] ?? 0}`;
-  const hasOwnTexts = (p.segmentCopy?.length ?? 0) > 1 && p.segmentCopyMode !== 'shared';
-  return hasOwnTexts ? 'seg:0' : 'shared';
+  const isJoined = (p.segmentCopy?.length ?? 0) > 1;
+  if (cards > 1 && !(isJoined && ticked.length < 2)) return ticked.length > 1 ? 'shared' : `rec:${ticked[0] ?? 0}`;
+  return isJoined && p.segmentCopyMode !== 'shared' ? 'seg:0' : 'shared';
 }
 
 /** The collected ranges, each with an id, and the one that the project's own range is. */

@@ -69,7 +69,13 @@ function spreadLine(line: RecommendationCue, card: Recommendation, kind: Recomme
     const start = line.start || card.start;
     const seconds = Math.max(1, (line.end || card.end) - start);
     const timeOf = (index: number) => tenth(start + (seconds * index) / pieces.length);
-    return pieces.map((piece, index) => ({ start: timeOf(index), end: timeOf(index + 1), text: piece.trim() }));
+    const { hidden } = line;
+    return pieces.map((piece, index) => ({
+      start: timeOf(index),
+      end: timeOf(index + 1),
+      text: piece.trim(),
+      ...(hidden && { hidden }),
+    }));
   }
   const middle = tenth((card.start + card.end) / 2);
   if (kind === 'music' || card.end - card.start < 8 || line.start >= middle) return [{ ...line }];

@@ -130,8 +130,11 @@ export function addLine(t: Trimmer, place: Place): void {
   const from = Math.max(card.start, card.cues.at(-1)?.end ?? card.start);
   const start = Math.max(card.start, tenth(Math.min(from, card.end - 0.5)));
   const line = { start, end: card.end, text: '새 대사 입력' };
-  setLines(card, byStart([...card.cues, line]));
-  if (card._origCues) card._origCues = byStart([...card._origCues, { ...line }]);
+  // The first line of a moment is the one that shows: what the new one lies over ends where it begins.
+  const endsThere = (other: RecommendationCue) =>
+    other.start < start && other.end > start ? { ...other, end: start } : other;
+  setLines(card, byStart([...card.cues.map(endsThere), line]));
+  if (card._origCues) card._origCues = byStart([...card._origCues.map(endsThere), { ...line }]);
   stopPreview(t);
   reportLines(t, place);
   moveToCard(t, card, start);

@@ -1,7 +1,7 @@
 import type { TrimSnapshot } from '../../model/ranges';
 import type { Recommendation } from '../../model/recommendation';
 import type { SubtitleCue } from '../../model/transcript';
-import { isHeard, keptSegments, linesHeard } from '../../timeline/kept-time';
+import { isHeard, keptSegments, linesHeard, withOlderLines } from '../../timeline/kept-time';
 import { sanitizeProjectCuts } from '../../timeline/tidy-cuts';
 import { isSameSpan } from '../../timeline/times';
 import { changed } from '../core/changed';
@@ -9,10 +9,9 @@ import type { EditorState } from '../core/state';
 import { trimStep } from '../core/trim-step';
 import { cardClip, takeCommentary, takeHeadline } from './card-clip';
 import { correctLines } from './card-copy';
-import { clipCard } from './card-list';
+import { clipCard, playsCard } from './card-list';
 import { setCardLines, setSubtitles, showsLines } from './clip-edits';
-import { recTranscriptCues } from './cue-data';
-import { linesLeft } from './lines-made';
+import { hasOwnLines, linesInCard, linesOfSource, type Part, spokenOf } from './source-lines';
 
 declare module '../core/state' {
   interface EditorCalls extends CardToClip {}
@@ -37,8 +36,7 @@ export function cardToClip(editor: EditorState): CardToClip {
       Object.assign(p, whole, cardClip(card));
       if (headline) takeHeadline(p, card, editor.waveRecommendations);
       if (commentary) takeCommentary(p, card);
-      if (cues) takeCues(editor, card);
-      if (!card._cuesEdited) bringBackLines(editor, before);
+      if (cues) takeCues(editor, card, before);
       sanitizeProjectCuts(p);
       editor.trimmer?.setRange(p.start, p.end, p.cuts ?? null);
     },
@@ -50,63 +48,74 @@ export function cardToClip(editor: EditorState): CardToClip {
  * Makes the card's lines the subtitles. A card of which no speech is known leaves the clip those it has, unless the
  * creator has emptied it.
  */
-function takeCues({ p, editorTranscript, waveRecKind }: EditorState, card: Recommendation): void {
-  const lines = recTranscriptCues(editorTranscript, card, waveRecKind);
+function takeCues(editor: EditorState, card: Recommendation, before: TrimSnapshot): void {
+  const { p, waveRecKind } = editor;
+  const lines = linesInCard(editor, card, before);
   if (!lines.length && !card._cuesEdited) return;
   setSubtitles(p, linesHeard(lines, keptSegments(p)), waveRecKind);
   if (card._cuesEdited) p._subtitlesUserEdited = true;
 }
 
 /**
- * Gives a clip without a line those that it had here last. What was recognised for its subtitles alone is known only to
- * the steps of undo once it has become another card.
+ * Takes the lines that the creator has changed on a card into the clip that plays it. All else of the clip stays. `before`:
+ * the lines that the card had.
  */
-function bringBackLines({ p, history }: EditorState, before: TrimSnapshot): void {
+export function takeCorrections({ p, waveRecKind }: EditorState, card: Recommendation, before: SubtitleCue[]): void {
   const { subtitleCues = [] } = p;
-  const kept = keptSegments(p);
-  if (linesHeard(subtitleCues, kept).length) return;
-  const left = linesHeard(linesLeft([...history.past, before]), kept);
-  if (left.length) p.subtitleCues = [...subtitleCues, ...structuredClone(left)].sort((a, b) => a.start - b.start);
-}
-
-/**
- * Takes the lines that the creator has corrected on a card into the clip that plays it. All else of the clip stays, also
- * lines that were corrected there and never came to the card, which had those of `before`.
- */
-export function takeCorrections(
-  { p, editorTranscript, waveRecKind }: EditorState,
-  card: Recommendation,
-  before: SubtitleCue[],
-): void {
-  const { subtitleCues = [] } = p;
-  const isNew = ({ start, text, hidden }: SubtitleCue) =>
-    !subtitleCues.length ||
-    !before.some(line => line.start === start && line.text === text && Boolean(line.hidden) === Boolean(hidden));
-  const lines = recTranscriptCues(editorTranscript, card, waveRecKind).filter(isNew);
-  const said = card.cues.filter(cue => !cue.standIn && isNew(cue));
-  // The clip knows lines beside its range too, for when that grows again.
-  const known = linesHeard(lines, [...keptSegments(p), ...subtitleCues]);
-  setSubtitles(p, [...known, ...subtitleCues.filter(line => !isHeard(line, said))], waveRecKind);
+  const own = spokenOf(card.cues);
+  const changed = without(own, before);
+  const gone = without(before, own).filter(line => isHeard(line, changed) || !isHeard(line, own));
+  const replaced = linesHeard(subtitleCues, gone);
+  const left = subtitleCues.filter(line => !replaced.includes(line));
+  // The clip can have its lines divided in another way than the card.
+  const known = own.filter(line => changed.includes(line) || (isHeard(line, replaced) && !isHeard(line, left)));
+  const lines = linesHeard(subtitleCues.length ? known : own, [...keptSegments(p), ...replaced]);
+  setSubtitles(p, [...left, ...lines], waveRecKind);
   p._subtitlesUserEdited = true;
 }
 
-/**
- * Copies the clip's subtitles into its card. What the clip doesn't play stays as the card has it, but for the lines that
- * the clip knows as well: it can have been longer.
- */
-function keepCues(editor: EditorState): void {
-  const { p, editorTranscript, waveRecKind } = editor;
-  const card = clipCard(editor);
-  if (!card || !p.subtitleCues) return;
-  const corrected = linesHeard(p.subtitleCues, [card]);
-  const known = [...keptSegments(p), ...corrected];
-  const withCorrections = (lines: SubtitleCue[]) =>
-    structuredClone([...lines.filter(line => !isHeard(line, known)), ...corrected]).sort((a, b) => a.start - b.start);
+const without = (lines: readonly SubtitleCue[], others: readonly SubtitleCue[]): SubtitleCue[] =>
+  lines.filter(
+    ({ start, text, hidden }) =>
+      !others.some(line => line.start === start && line.text === text && Boolean(line.hidden) === Boolean(hidden)),
+  );
 
-  const lines = recTranscriptCues(editorTranscript, card, waveRecKind);
-  // Cut parts that are restored later get their lines from here.
-  card._origCues = withCorrections(card._origCues ?? lines);
-  setCardLines(card, withCorrections(lines));
+/** Copies the clip's subtitles into the cards that it plays, and into those that know the same lines. */
+function keepCues(editor: EditorState): void {
+  const { p } = editor;
+  // One that was made longer is no card's by its times, and a joined one plays several.
+  const own = clipCard(editor);
+  if (p.subtitleCues) tellCards(editor, p, card => card === own || playsCard(editor, card));
+}
+
+/** Tells a card's lines to the others that play some of them. */
+export function tellOthers(editor: EditorState, card: Recommendation): void {
+  const part = { ...cardClip(card), subtitleCues: spokenOf(card.cues) };
+  const isNear = (other: Recommendation) => other !== card && isHeard(other, keptSegments(part));
+  if (![...editor.waveRecommendations, ...(editor.cardsAside ?? [])].some(isNear)) return;
+  const { cues, _origCues } = card;
+  tellCards(editor, part);
+  Object.assign(card, { cues, _origCues });
+  editor.trimmer?.setCues(linesOfSource(editor, part));
+  editor.showCards();
+}
+
+/** Gives the cards the lines of a part that has changed: those that `takes` chooses, and all that have lines of it. */
+function tellCards(editor: EditorState, part: Part, takes = (_: Recommendation) => false): void {
+  const { waveRecommendations, cardsAside = [] } = editor;
+  const lines = linesOfSource(editor, part);
+  const kept = keptSegments(part);
+  const knowsThem = (card: Recommendation) => hasOwnLines(card) && isHeard(card, kept);
+  const cards = [
+    ...waveRecommendations.filter(card => takes(card) || knowsThem(card)),
+    ...cardsAside.filter(knowsThem),
+  ];
+  for (const card of cards) {
+    const inside = linesHeard(lines, [card]);
+    // Cut parts that are restored later get their lines from here.
+    card._origCues = structuredClone(withOlderLines(inside, card._origCues)).sort((a, b) => a.start - b.start);
+    setCardLines(card, linesHeard(inside, keptSegments(cardClip(card))));
+  }
 }
 
 /** Whether the collected range that is being edited plays just what this card does. */

@@ -10,7 +10,7 @@ import type { RecCopyPatch, RecCueUpdate, RecommendationCallbacks } from '../../
 import { changedInPlace, repaint } from '../core/changed';
 import type { EditorState } from '../core/state';
 import { trimStep } from '../core/trim-step';
-import { isCollectedCard, leaveCollectedRange, takeCorrections } from './apply-card';
+import { isCollectedCard, leaveCollectedRange, takeCorrections, tellOthers } from './apply-card';
 import { cardClip, hasOwnHeadline, takeCommentary, takeHeadline } from './card-clip';
 import { correctLines, ensureWaveRecCopy } from './card-copy';
 import {
@@ -26,9 +26,9 @@ import {
   workOnCard,
 } from './card-list';
 import { setCardLines, setSubtitles } from './clip-edits';
-import { recTranscriptCues } from './cue-data';
 import { fillIn, isPlannedClip } from './fill-in';
 import { currentMusicPhrase } from './source-facts';
+import { linesInCard } from './source-lines';
 
 /**
  * What follows when the creator works with the cards in the trimmer. The trimmer has copies; the cards of the record
@@ -191,10 +191,9 @@ function previewCard(editor: EditorState, index: number, checked: number[]): voi
 }
 
 function takePreviewedCard(editor: EditorState, card: Recommendation): void {
-  const { editorTranscript, waveRecKind } = editor;
   leaveCollectedRange(editor, card);
   // A part in which nobody speaks can be listened to without losing the subtitles.
-  const lines = linesHeard(recTranscriptCues(editorTranscript, card, waveRecKind), keptSegments(cardClip(card)));
+  const lines = linesHeard(linesInCard(editor, card), keptSegments(cardClip(card)));
   const cues = lines.length > 0 || card._cuesEdited === true;
   editor.applyCard(card, { headline: takesHeadline(editor), commentary: loneCard(editor) >= 0, cues });
   changedInPlace(editor, 'range');
@@ -229,7 +228,7 @@ function takeLines(editor: EditorState, index: number, cues: RecommendationCue[]
   const { _baseStart, _baseEnd, ...marks } = others;
   const staysAsTrimmed = keepsRange && (isClip || playsCard(editor, card));
   const setLines = () => {
-    const before = card.cues;
+    const before = [...card.cues, ...linesInCard(editor, card)];
     setCardLines(card, cues);
     if (staysAsTrimmed) takeCorrections(editor, card, before);
   };
@@ -240,6 +239,7 @@ function takeLines(editor: EditorState, index: number, cues: RecommendationCue[]
   Object.assign(card, structuredClone(marks), { start: recStart, end: recEnd, duration: tenth(recEnd - recStart) });
   card._baseStart ??= _baseStart;
   card._baseEnd ??= _baseEnd;
+  if (update._cuesEdited) tellOthers(editor, card);
   if (activate) workOnCard(editor, index);
   if (staysAsTrimmed) {
     changedInPlace(editor, 'range', 'lines');

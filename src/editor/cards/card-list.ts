@@ -110,8 +110,12 @@ export function chooseCard(editor: EditorState, index: number): void {
 /** Makes several ticked cards the segments of one short, each with its texts. */
 export function joinTickedCards(editor: EditorState): void {
   const { p } = editor;
+  const wasJoined = Boolean(p.segmentCopy);
   p.segmentCopy = buildSegmentCopyList(editor);
-  if (p.segmentCopy) p.segmentCopyMode ??= 'per-segment';
+  if (!p.segmentCopy) return;
+  p.segmentCopyMode ??= 'per-segment';
+  // Until now the switch was that of one card.
+  if (!wasJoined) p.showReinterpretation = p.segmentCopy.some(({ showReinterpretation }) => showReinterpretation);
 }
 
 /** Brings all cards in line with whether the clip hides its subtitles: the shorts that are made of them show the same. */

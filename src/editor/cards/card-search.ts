@@ -232,5 +232,9 @@ export async function readWholeSource(editor: EditorState): Promise<void> {
     const cards = selectRecommendedSegments({ ...searchOptions(editor), kind, transcript, duration });
     fillIn(editor, () => upgradeCards(editor, cards, what));
   }
+  // The creator has asked for cards before anything was known of the source.
+  else if (editor.waveRecommendations.every(card => isStandIn(card) && !isOwnCard(card))) {
+    fillIn(editor, () => findCards(editor, editor.waveRecCount, editor.waveRecKind));
+  }
   changed(editor, 'cards');
 }

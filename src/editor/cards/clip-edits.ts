@@ -4,16 +4,11 @@ import type { Project } from '../../model/project';
 import type { ClipRange, EditingFields, KeptSegment, TimeSpan } from '../../model/ranges';
 import type { Recommendation, RecommendKind } from '../../model/recommendation';
 import type { SubtitleCue } from '../../model/transcript';
-import {
-  bridgeSubtitleCueGaps,
-  cueSummary,
-  largestCueGap,
-  type Speech,
-} from '../../recommend/waveform-recommendations';
-import { keptSegments, linesHeard, segmentsInside } from '../../timeline/kept-time';
+import { bridgeSubtitleCueGaps, cueSummary, largestCueGap } from '../../recommend/waveform-recommendations';
+import { isHeard, keptSegments, linesHeard, segmentsInside } from '../../timeline/kept-time';
 import { normalizeBoundedCuts } from '../../timeline/tidy-cuts';
 import { holdsSpan, overlapSeconds, tenth } from '../../timeline/times';
-import { cleanTranscriptCues, withGaps } from './cue-data';
+import { withGaps } from './cue-data';
 
 // What follows from another range, other cuts or other lines: for the clip itself, and for the cards that it holds.
 
@@ -81,16 +76,15 @@ export function showsLines({ autoSubtitles, subtitleCues, caption }: Project): b
 export const hasSubtitles = ({ autoSubtitles, subtitleCues }: Partial<Project>): boolean =>
   Boolean(autoSubtitles || subtitleCues?.length);
 
-/** Adds subtitles for what the clip has gained at its edges. Elsewhere a line without one was taken out on purpose. */
-export function addLinesAtEdges(p: Project, before: ClipRange, speech: Speech, kind: RecommendKind): void {
+/** Gives the clip the `lines` of what it has gained at its edges. */
+export function addLinesAtEdges(p: Project, before: ClipRange, lines: SubtitleCue[]): void {
   const { subtitleCues } = p;
   const hasGrown = p.start < before.start || p.end > before.end;
   if (!hasSubtitles(p) || !subtitleCues || !hasGrown) return;
-  const kept = keptSegments(p);
-  const lines = linesHeard(cleanTranscriptCues(linesHeard<SubtitleCue>(speech, kept), kind), kept);
-  const known = linesHeard(lines, [...keptSegments(before), ...subtitleCues]);
-  const gained = lines.filter(line => !known.includes(line));
-  if (gained.length) p.subtitleCues = [...subtitleCues, ...gained].sort((a, b) => a.start - b.start);
+  const was = keptSegments(before);
+  const gained = linesHeard(lines, keptSegments(p)).filter(line => !isHeard(line, was));
+  const others = subtitleCues.filter(line => !isHeard(line, gained));
+  if (gained.length) p.subtitleCues = [...others, ...gained].sort((a, b) => a.start - b.start);
 }
 
 /** Gives a card lines that hold from now on, and the texts that follow from them. Its first lines are kept aside. */
@@ -124,7 +118,9 @@ const commentaryOf = ({
     customPhrase: musicCustomPhrase,
   });
 
-const textsOf = (lines: readonly SubtitleCue[]) => lines.map(({ text, hidden }) => (hidden ? '' : text)).join('\n');
+/** What is shown of the lines. */
+export const textsOf = (lines: readonly SubtitleCue[]) =>
+  lines.map(({ text, hidden }) => (hidden ? '' : text)).join('\n');
 
 /**
  * Brings the cards that the clip holds in line with it, so that choosing one again loses nothing. `active` is the one

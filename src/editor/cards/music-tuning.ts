@@ -9,14 +9,14 @@ import { trimStep } from '../core/trim-step';
 import { takeCommentary, takeHeadline } from './card-clip';
 import { loneCard, setTicks } from './card-list';
 import { found, moveToBest, musicAim } from './card-search';
-import { trimmerCues } from './lines-made';
 import { currentMusicPhrase, sourceTitleHint } from './source-facts';
+import { linesOfSource } from './source-lines';
 
 // What the creator looks for in the source: talk or a part of a song, and how long that is and what it is called.
 
 export function changeKind(editor: EditorState, kind: RecommendKind): void {
   editor.waveRecKind = kind;
-  editor.trimmer?.setCues(trimmerCues(editor));
+  editor.trimmer?.setCues(linesOfSource(editor));
   searchAnew(editor);
   const { shortLabel } = currentMusicPhrase(editor);
   editor.toast(

@@ -16,8 +16,7 @@ import { fitsOneShort, LONGEST_SECONDS, overlapSeconds } from '../../timeline/ti
 import { cardClip } from '../cards/card-clip';
 import { buildSegmentCopyList, ensureAllWaveRecCopies, selectedRecommendationItems } from '../cards/card-copy';
 import { fieldsOfClip, showsLines } from '../cards/clip-edits';
-import { cleanTranscriptCues } from '../cards/cue-data';
-import { subtitlesOfSource } from '../cards/lines-made';
+import { linesInCard, linesOfSource } from '../cards/source-lines';
 import { isWritingTexts } from '../core/busy';
 import type { EditorContext, ManualClipsJob } from '../core/context';
 import type { CombinedClip, EditorState } from '../core/state';
@@ -140,29 +139,39 @@ function textOfAll(ranges: ManualSelection[]): ClipText | undefined {
     return { caption, subtitleCues: withoutTwins(ranges.flatMap(linesOf)), autoSubtitles: false, hideSubtitles: false };
   }
   const showing = (text: ReturnType<typeof shownText>) => ranges.filter(range => shownText(range) === text);
-  const hidden = showing(undefined).flatMap(linesOf);
+  // A line can go on in the next range, which shows something else.
+  const linesWithin = (range: ManualSelection) =>
+    linesOf(range).map(line => ({
+      ...line,
+      start: Math.max(line.start, range.start),
+      end: Math.min(line.end, range.end),
+    }));
+  const hidden = showing(undefined).flatMap(linesWithin);
   const captions = showing('caption').flatMap(range =>
     keptSegments(range).map(piece => ({ ...piece, text: range.caption, timing: 'manual-srt' as const })),
   );
-  const lines = [...showing('lines').flatMap(linesOf), ...hidden.map(line => ({ ...line, hidden: true }))];
+  const lines = [
+    ...showing('lines').flatMap(captions.length || hidden.length ? linesWithin : linesOf),
+    ...hidden.map(line => ({ ...line, hidden: true })),
+  ];
   const subtitleCues = [...withoutTwins(lines), ...captions].sort((a, b) => a.start - b.start);
   return { subtitleCues, autoSubtitles: true, hideSubtitles: false };
 }
 
 /** What is said in the ranges. It shows as it does in the project. */
 function knownLines(editor: EditorState, ranges: ManualSelection[], pieces: KeptSegment[]): ClipText {
-  const { p, editorTranscript, waveRecKind } = editor;
+  const { p } = editor;
   const own = ranges.flatMap(linesOf);
-  const spoken = editorTranscript ? cleanTranscriptCues(editorTranscript, waveRecKind) : (p.subtitleCues ?? []);
-  const subtitleCues = withoutTwins(own.length ? own : linesHeard(spoken, pieces));
+  const subtitleCues = withoutTwins(own.length ? own : linesHeard(linesOfSource(editor), pieces));
   return { subtitleCues, autoSubtitles: subtitleCues.length > 0 ? showsLines(p) : p.autoSubtitles };
 }
 
 function separateCards(editor: EditorState, checked: number[]): EditingFields[] {
-  const { p, duration, waveRecommendations } = editor;
-  const project = { ...p, subtitleCues: subtitlesOfSource(editor), defaultHeadline: captionPreset(p.style).headline };
+  const { p, duration } = editor;
+  const project = { ...p, subtitleCues: linesOfSource(editor), defaultHeadline: captionPreset(p.style).headline };
+  const cards = editor.waveRecommendations.map(card => ({ ...card, cues: linesInCard(editor, card) }));
   const clips = checked.length
-    ? buildRecommendedClips(waveRecommendations, checked, project, duration)
+    ? buildRecommendedClips(cards, checked, project, duration)
     : [manualClipSelection(p, duration)];
   // The subtitles of all cards are hidden together with those of the clip. Where they show again, a card may not know.
   const isShown = shownText(p) !== undefined;
@@ -197,7 +206,7 @@ function combinedCards(editor: EditorState, checked: number[], options: Combined
     headline,
     clockMode,
     showCenterClock: clockMode === 'center',
-    showSegmentLevel: options.showSegmentLevel ?? true,
+    showSegmentLevel: options.showSegmentLevel ?? p.showSegmentLevel !== false,
     segmentLevelStyle: resolveSegmentLevelStyle(options.segmentLevelStyle ? options : p),
     segmentLevelCustom: options.segmentLevelCustom ?? p.segmentLevelCustom ?? '',
     showReinterpretation,
@@ -211,15 +220,12 @@ function combinedCards(editor: EditorState, checked: number[], options: Combined
   return manualClipSelection(clip, duration);
 }
 
-/** The lines that the cards play. A card that has none takes the subtitles of the source, unless the creator has emptied it. */
+/** The lines that the cards play. */
 function linesOfCards(editor: EditorState, cards: Recommendation[]): SubtitleCue[] {
-  const subtitles = subtitlesOfSource(editor) ?? [];
   return cards.flatMap(card => {
-    const { start, end, cuts } = cardClip(card);
-    const isEdited = card._cuesEdited || card.cuts?.length;
-    if (!card.cues.length && !isEdited) return linesHeard(subtitles, [{ start, end }]);
-    const heard = cuts ? linesHeard(card.cues, cuts) : card.cues;
-    return bridgeSubtitleCueGaps(heard, { clipStart: start, clipEnd: end, maxGap: 0.35 });
+    const clip = cardClip(card);
+    const heard = linesHeard(linesInCard(editor, card), keptSegments(clip));
+    return bridgeSubtitleCueGaps(heard, { clipStart: clip.start, clipEnd: clip.end, maxGap: 0.35 });
   });
 }
 

@@ -34,6 +34,7 @@ const texts: Record<Texts, QuickField<string>> = {
     take(p, headline) {
       p.headline = headline;
       p._globalHeadlineEdited = true;
+      showCommonTexts(p);
     },
   },
   caption: {
@@ -48,9 +49,15 @@ const texts: Record<Texts, QuickField<string>> = {
     take(p, note) {
       p.reinterpretationNote = note;
       p.reinterpretationEdited = true;
+      showCommonTexts(p);
     },
   },
 };
+
+/** What is typed here is for the whole short: the texts of its single parts would cover it. */
+function showCommonTexts(p: Project): void {
+  if ((p.segmentCopy?.length ?? 0) > 1) p.segmentCopyMode = 'shared';
+}
 
 const switches: Record<Switches, QuickField<boolean>> = {
   hidesub: {

@@ -101,7 +101,9 @@ function takeRecommendations(editor: EditorState): Recommendation | undefined {
     // The clip may have been made from a card that was only listened to.
     setTicks(editor, ticked.length ? ticked : [defaultRecIndex(editor)], clipCard(editor));
     const card = loneCard(editor);
-    if (cards.length > 1 && card >= 0) editor.activeCopyTarget = `rec:${card}`;
+    // The parts of a short that was joined earlier have texts of their own.
+    const isJoined = (editor.p.segmentCopy?.length ?? 0) > 1;
+    if (cards.length > 1 && card >= 0 && !isJoined) editor.activeCopyTarget = `rec:${card}`;
     editor.waveRecStatus = `편집 중이던 추천구간 ${cards.length}개를 이어서 조정합니다`;
   } else {
     editor.refreshRecommendations(editor.waveRecCount, editor.waveRecKind);

@@ -91,7 +91,9 @@ function takeHeadlineOfCard(editor: EditorState): void {
   const isOwn = hasOwnHeadline(p, cards);
   ensureAllWaveRecCopies(editor);
   const card = cards[loneCard(editor)];
-  if (!card || isOwn) return;
+  // The range may have been moved out of the card on which the creator wrote it.
+  const isWritten = cards.some(other => other !== card && other.headlineEdited && other.headline === p.headline);
+  if (!card || isOwn || isWritten) return;
   takeHeadline(p, card, cards);
   // Written before the headline, the commentary would say the same.
   editor.syncAutoReinterpretation();

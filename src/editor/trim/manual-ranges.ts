@@ -11,7 +11,7 @@ import {
 } from '../../timeline/range-list';
 import { trimViewport } from '../../timeline/trim-range';
 import { fieldsOfRange, hasSubtitles } from '../cards/clip-edits';
-import { cleanTranscriptCues } from '../cards/cue-data';
+import { linesOfSource } from '../cards/source-lines';
 import { repaint } from '../core/changed';
 import type { EditorState } from '../core/state';
 
@@ -71,11 +71,10 @@ function currentRange(editor: EditorState): EditingFields {
   const { subtitleCues } = editor.p;
   const range = manualClipSelection(editor.p, editor.duration);
   if (subtitleCues) return { ...range, subtitleCues: structuredClone(subtitleCues) };
-  return range.autoSubtitles ? { ...range, subtitleCues: linesHeard(spokenLines(editor), keptSegments(range)) } : range;
+  return range.autoSubtitles
+    ? { ...range, subtitleCues: linesHeard(linesOfSource(editor), keptSegments(range)) }
+    : range;
 }
-
-const spokenLines = ({ editorTranscript, context, waveRecKind }: EditorState) =>
-  cleanTranscriptCues(editorTranscript ?? context.transcript, waveRecKind);
 
 function writeBack(editor: EditorState): string | undefined {
   const { manualSelections, activeManualIndex: index } = editor;
@@ -158,17 +157,14 @@ function add(editor: EditorState): void {
   editor.toast(`${ranges.length}번 구간(${secondsOf([range])}초)을 추가했어요 · ${total}`);
 }
 
-/**
- * The next free time, with the look of the present range. Where no transcript can give it lines when it grows, it keeps
- * all that there are.
- */
+/** The next free time, with the look of the present range. */
 function followingRange(editor: EditorState, current: EditingFields): EditingFields {
   const { duration, manualSelections } = editor;
-  const { subtitleCues } = current;
   const range = { ...current, ...nextRange(manualSelections, current, duration), cuts: undefined };
-  const lines = hasSubtitles(current) ? spokenLines(editor) : [];
-  if (lines.length) return manualClipSelection({ ...range, subtitleCues: lines }, duration);
-  return { ...manualClipSelection(range, duration), ...(subtitleCues && { subtitleCues }) };
+  return manualClipSelection(
+    hasSubtitles(current) ? { ...range, subtitleCues: linesOfSource(editor) } : range,
+    duration,
+  );
 }
 
 function remove(editor: EditorState, index: number): void {

@@ -176,7 +176,9 @@ function moveEdge(editor: EditorState, lines: TranscriptLine[], line: Transcript
   // Between cuts only the kept time counts, and a line that was cut out comes back with the edge.
   const isSameClip = p.cuts?.length && moved.end - moved.start >= SHORTEST_SECONDS;
   const range = isSameClip ? moved : transcriptBoundary(p, line, key, duration);
-  const cuts = isSameClip ? keptAfterMove({ ...p, cuts: [...(p.cuts ?? []), line] }, range) : undefined;
+  const cuts = isSameClip
+    ? keptAfterMove({ ...p, autoSilence: undefined, cuts: [...(p.cuts ?? []), line] }, range)
+    : undefined;
   reshape(editor, { ...range, cuts }, lines);
   editor.seekStage(key === 'start' ? p.start : Math.max(p.start, p.end - 0.1));
 }

@@ -3,7 +3,7 @@ import { patchMarkup } from '../../shared/patch';
 import { writeSettingText } from '../../shared/settings';
 import type { AudioTrimmer } from '../../trimmer/audio-trimmer';
 import { showCards } from '../cards/card-list';
-import { trimmerCues } from '../cards/lines-made';
+import { linesOfSource } from '../cards/source-lines';
 import { fold, pressed } from '../core/panel-parts';
 import type { EditorClick, EditorState } from '../core/state';
 import { copyStrips } from '../headlines/copy-panel';
@@ -67,7 +67,7 @@ function updateTrimmer(editor: EditorState): boolean {
     trimmer.setRange(p.start, p.end, p.cuts ?? null);
     trimmer.setSelections(manualSelections, activeManualIndex);
     trimmer.setHistoryState(history.past.length > 0, history.future.length > 0);
-    trimmer.setCues(trimmerCues(editor));
+    trimmer.setCues(linesOfSource(editor));
     showCards(editor);
   });
   return true;

@@ -1,7 +1,6 @@
 import type { KeptSegment, TimeSpan, TrimSnapshot } from '../../model/ranges';
-import type { SubtitleCue } from '../../model/transcript';
-import type { Speech } from '../../recommend/waveform-recommendations';
-import { isHeard, keptSegments, linesHeard, segmentsInside } from '../../timeline/kept-time';
+import type { Recommendation } from '../../model/recommendation';
+import { keptSegments, linesHeard, segmentsInside, withOlderLines } from '../../timeline/kept-time';
 import { sanitizeProjectCuts } from '../../timeline/tidy-cuts';
 import {
   clipTexts,
@@ -16,9 +15,9 @@ import {
 import type { CutOutResult } from '../../timeline/trim-range';
 import type { RangeCallbacks } from '../../trimmer/audio-trimmer';
 import { clipCard, loneCard, workOnCard } from '../cards/card-list';
-import { addLinesAtEdges, fieldsOfRange, fitCards, keptAfterMove, setSubtitles } from '../cards/clip-edits';
+import { addLinesAtEdges, fieldsOfRange, fitCards, keptAfterMove, setSubtitles, textsOf } from '../cards/clip-edits';
 import { recTranscriptCues } from '../cards/cue-data';
-import { linesMade } from '../cards/lines-made';
+import { linesInCard, linesOfSource } from '../cards/source-lines';
 import { changed, changedInPlace } from '../core/changed';
 import type { EditorState } from '../core/state';
 
@@ -77,7 +76,7 @@ function finish(editor: EditorState): void {
   const { trimBefore: before, p, trimmer } = editor;
   if (!before) return;
   // A card or a collected range that was chosen has the lines that the creator left it.
-  if (editor.edgesMoved) addLinesAtEdges(p, before, speechOf(editor), editor.waveRecKind);
+  if (editor.edgesMoved) addLinesAtEdges(p, before, linesOfSource(editor));
   // Parts that have grown together are one, also when a line is cut out where they met.
   if (p.joinedAt?.length && !p.cuts?.length) p.joinedAt = [];
   const history = historyNow(editor);
@@ -93,14 +92,6 @@ function finish(editor: EditorState): void {
   if (hasChanged) changedInPlace(editor, 'range');
   else changedInPlace(editor);
   showHistory(editor, editor.history);
-}
-
-/** What is said in the clip, as the creator has made it. */
-function speechOf(editor: EditorState): Speech {
-  const kept = keptSegments(editor.p);
-  const made = linesHeard(linesMade(editor), kept);
-  const speech = linesHeard<SubtitleCue>(editor.editorTranscript ?? editor.context.transcript ?? [], kept);
-  return [...made, ...speech.filter(line => !isHeard(line, made))];
 }
 
 function showHistory({ trimmer }: EditorState, { past, future }: EditorState['history']): void {
@@ -182,7 +173,7 @@ function applySnapshot(editor: EditorState, snapshot: TrimSnapshot): void {
   const { p, duration, waveRecommendations: cards, waveRecKind } = editor;
   const inSource = ({ start, end }: TimeSpan) => ({ start, end: Math.min(duration, end) });
   const { autoSilence, silenceAnalysis, cuts, joinedAt = p.joinedAt, subtitleCues, texts } = structuredClone(snapshot);
-  const before = { start: p.start, end: p.end, cuts: p.cuts };
+  const before = { start: p.start, end: p.end, cuts: p.cuts, subtitleCues: p.subtitleCues };
   Object.assign(p, inSource(snapshot), { autoSilence, silenceAnalysis, cuts: cuts?.map(inSource), joinedAt }, texts);
   if (subtitleCues) {
     p.subtitleCues = subtitleCues;
@@ -190,7 +181,7 @@ function applySnapshot(editor: EditorState, snapshot: TrimSnapshot): void {
     p._subtitlesUserEdited = true;
   } else {
     // Subtitles that came after the step don't reach over all of its range.
-    addLinesAtEdges(p, before, speechOf(editor), waveRecKind);
+    addLinesAtEdges(p, before, linesOfSource(editor, before));
   }
 
   const edited = cards.filter(({ _origCues }) => _origCues);
@@ -255,7 +246,22 @@ function resetRange(editor: EditorState, usual: TimeSpan): void {
   const { start, end } = card ?? usual;
   Object.assign(p, { start, end, cuts: undefined, joinedAt: [] });
   editor.trimmer?.setRange(start, end, null);
+  for (const other of editor.waveRecommendations) forgetChanges(editor, other);
   const lines = recTranscriptCues(editor.editorTranscript, card, waveRecKind);
   if (lines.length) setSubtitles(p, lines, waveRecKind);
+  else if (p.subtitleCues) {
+    // Where only the clip was listened to, its steps know what is said in the parts that play again.
+    p.subtitleCues = withOlderLines(p.subtitleCues, linesHeard(linesOfSource(editor), keptSegments(p))).sort(
+      (a, b) => a.start - b.start,
+    );
+    editor.keepCuesInCard();
+  }
   changedInPlace(editor, 'range', 'lines');
+}
+
+/** What was recognised in a card holds again from now on: the steps of undo would tell what was typed there before. */
+function forgetChanges(editor: EditorState, card: Recommendation): void {
+  const lines = recTranscriptCues(editor.editorTranscript, card, editor.waveRecKind);
+  if (!lines.length || textsOf(lines) === textsOf(linesInCard(editor, card))) return;
+  Object.assign(card, { cues: lines, _origCues: structuredClone(lines) });
 }

@@ -5,7 +5,7 @@ import { partOf } from '../../shared/html';
 import { linesHeard } from '../../timeline/kept-time';
 import { cardToClip, setCorrectedLines } from '../cards/apply-card';
 import { recommendations } from '../cards/card-state';
-import { trimmerCues } from '../cards/lines-made';
+import { linesOfSource } from '../cards/source-lines';
 import type { Editable } from '../core/context';
 import { clipTotals, keptTotalLabel } from '../core/main-button';
 import { copyTargets } from '../headlines/copy-targets';
@@ -193,7 +193,7 @@ test('a card has the subtitles that were recognised for the clip, also after a l
   press('rec-cue-del="0:1"');
   const said = transcript.filter(line => second && line.start >= second.start && line.end <= second.end);
   const texts = expect.arrayContaining(said.map(({ text }) => text));
-  expect(trimmerCues(editor).map(({ text }) => text)).toEqual(texts);
+  expect(linesOfSource(editor).map(({ text }) => text)).toEqual(texts);
   press('rec-preview="1"');
   expect(clip()).toMatchObject({ start: second?.start, lines: texts });
 });
@@ -216,7 +216,7 @@ test.each([
   press('rec-preview="0"');
   press('rec-toggle-transcript="0"');
   press('rec-cue-del="0:1"');
-  expect(textsIn(trimmerCues(editor))).toEqual(left);
+  expect(textsIn(linesOfSource(editor))).toEqual(left);
   press('rec-preview="1"');
   expect(textsIn(editor.p.subtitleCues)).toEqual(left);
 });

@@ -6,8 +6,8 @@ import { resolveClockMode } from '../../timeline/short-length';
 import { type AudioTrimmerOptions, mountAudioTrimmer, type RangeCallbacks } from '../../trimmer/audio-trimmer';
 import { cardCallbacks } from '../cards/card-callbacks';
 import { cardOptions } from '../cards/card-list';
-import { trimmerCues } from '../cards/lines-made';
 import { sourceTitleHint } from '../cards/source-facts';
+import { linesOfSource } from '../cards/source-lines';
 import { videoSeconds } from '../core/main-button';
 import type { EditorState } from '../core/state';
 import { hiddenLineNotice } from '../sound/voice-dialog';
@@ -57,7 +57,7 @@ function recommendationOptions(editor: EditorState) {
   return {
     ...cardOptions(editor),
     title: sourceTitleHint(editor),
-    cues: trimmerCues(editor),
+    cues: linesOfSource(editor),
     recommendations: editor.waveRecommendations,
     selectedRecommendations: editor.selectedWaveRecs,
     expandedRecommendations: [...editor.expandedWaveRecs],
