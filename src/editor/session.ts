@@ -197,7 +197,7 @@ function readLater(editor: EditorState): void {
     () => undefined,
   );
   if (isYoutube || context.applyToScene) return;
-  latestEditorOutput(editor.exportOwner).then(
+  latestEditorOutput(editor.exportOwner, p).then(
     arrive(output => {
       if (!output || editor.recentExport) return;
       editor.recentExport = output;

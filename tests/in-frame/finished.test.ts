@@ -164,7 +164,7 @@ test('a short from the editor opens as it was made, leads to its original, and b
   const made = await host.saveProjectWithVideo(project({ title: '시장', headline: '만 원의 장보기' }), film);
   const output = newEditorOutput(made, { kind: 'project', projectId: made.id }, film, '시장.webm', 5);
   await storeEditorOutput({ ...output, saved: true, media: { kind: 'export', id: '3', name: '시장.webm' } });
-  host.saveProject({ ...made, headline: '다음 편' });
+  host.saveProject({ ...made, start: 20, end: 30, headline: '다음 편' });
   await openWith(3);
   const opened = async (headline: string) => {
     vi.mocked(host.launchEditor).mockClear();
@@ -178,7 +178,10 @@ test('a short from the editor opens as it was made, leads to its original, and b
   await short?.store(edited);
   await opened('오천 원의 장보기');
   // Once a newer file has the edits, this one is again what it was.
-  await storeEditorOutput(newEditorOutput(edited, { kind: 'project', projectId: made.id }, film, '새 시장.webm', 5));
+  const newer = newEditorOutput(edited, { kind: 'project', projectId: made.id }, film, '새 시장.webm', 5);
+  await storeEditorOutput(newer);
+  await opened('오천 원의 장보기');
+  await storeEditorOutput({ ...newer, saved: true, media: { kind: 'export', id: '2', name: '새 시장.webm' } });
   await opened('만 원의 장보기');
   // A project that still is the short takes part, until it goes on to another one.
   host.saveProject(made);

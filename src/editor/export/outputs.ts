@@ -100,10 +100,16 @@ export async function shortIdOf({ id, owner, snapshot }: EditorOutput): Promise<
   return newest ? id : undefined;
 }
 
-/** The newest finished file of an owner, if there is one. It counts as saved only while the device has it. */
-export async function latestEditorOutput(owner: OutputOwner): Promise<EditorOutput | undefined> {
-  const newest = await newestOf(owner);
-  return newest ? asOfNow(newest.value) : undefined;
+/**
+ * The newest finished file of a short, else of its owner, if there is one. It counts as saved only while the device has it.
+ */
+export async function latestEditorOutput(owner: OutputOwner, short?: Project): Promise<EditorOutput | undefined> {
+  const cursor = await newestOf(owner);
+  const newest = cursor?.value;
+  for (let made = short && cursor; made; made = await made.continue()) {
+    if (short && made.value.blob.size && isSameShort(made.value.snapshot, short)) return asOfNow(made.value);
+  }
+  return newest && asOfNow(newest);
 }
 
 async function asOfNow(stored: EditorOutput): Promise<EditorOutput> {
@@ -165,19 +171,37 @@ const editsOf = ({ id }: EditorOutput) => `${id}:edited`;
  */
 export async function storeEdits(output: EditorOutput, edited: Project | undefined): Promise<void> {
   const id = editsOf(output);
-  const own = { id, ownerKey: id, blob: new Blob(), media: undefined, saved: false, linked: false };
+  const own = {
+    id,
+    ownerKey: id,
+    blob: new Blob(),
+    media: undefined,
+    saved: false,
+    linked: false,
+    createdAt: Date.now(),
+  };
   if (edited) await put({ ...output, ...own, snapshot: edited });
   else await (await openOutputs()).delete('outputs', id);
 }
 
-/** The short of a finished file: as it was edited last, unless a newer file was made of that, else as it was recorded. */
+/** The short of a finished file: as it was edited last, unless a newer file on the device has that, else as it was recorded. */
 export async function shortOfOutput(output: EditorOutput): Promise<Project> {
   const edited = (await (await openOutputs()).get('outputs', editsOf(output)))?.snapshot;
   const key = edited && editorRenderKey(edited);
+  const takes: EditorOutput[] = [];
   for (let made = key ? await newestOf(output.owner) : null; made; made = await made.continue()) {
-    if (made.value.renderKey === key) return output.snapshot;
+    if (made.value.renderKey === key) takes.push(made.value);
   }
+  for (const take of takes) if ((await asOfNow(take)).saved) return output.snapshot;
   return edited ?? output.snapshot;
+}
+
+/** Whether the project of a finished file has been corrected since, and neither the file nor a newer one has that. */
+export async function goesOnWith(output: EditorOutput, project: Project): Promise<boolean> {
+  const edits = await (await openOutputs()).get('outputs', editsOf(output));
+  const changedAt = edits?.createdAt ?? output.createdAt;
+  const newest = await newestOf(output.owner);
+  return newest?.value.id === output.id && isSameShort(project, output.snapshot) && project.updatedAt > changedAt;
 }
 
 /** Saves a stored output that has left its editor, and answers its file on the device; nothing when the record is gone. */

@@ -1,5 +1,5 @@
 import { outputProject } from '../../editor/export/output-data';
-import { outputOfExport, projectOfExport, shortOfOutput, storeEdits } from '../../editor/export/outputs';
+import { goesOnWith, outputOfExport, projectOfExport, shortOfOutput, storeEdits } from '../../editor/export/outputs';
 import type { BatchSession } from '../../model/batch-job';
 import { exportIdOf, type SavedVideo } from '../../model/export-media';
 import type { Project } from '../../model/project';
@@ -67,7 +67,7 @@ export async function shortBehind(
   const made = output && (await shortOfOutput(output));
   const project = host.projects().find(({ id }) => id === made?.id);
   if (!made || !project) return undefined;
-  const isApart = editorRenderKey(project) !== editorRenderKey(made);
+  const isApart = editorRenderKey(project) !== editorRenderKey(made) && !(await goesOnWith(output, project));
   const short: FinishedShort = {
     isApart,
     // The project goes on to the next short in the same editor.
