@@ -186,7 +186,11 @@ export interface BatchServices extends BatchStore {
    * Saves the file of a clip as its panel would, and answers what is on the device then. For a clip that has been made
    * anew since it does and answers nothing; it fails with the sentence of the save.
    */
-  saveStoredClip(record: OutputRecord & { tool: 'batch' }, write: WriteFile): Promise<ExportMediaRef | undefined>;
+  saveStoredClip(
+    record: OutputRecord & { tool: 'batch' },
+    write: WriteFile,
+    file?: { blob: Blob; name: string },
+  ): Promise<ExportMediaRef | undefined>;
 }
 
 export interface RankingServices extends RankingStore {

@@ -34,10 +34,14 @@ export async function saveCurrentOutput(host: WorkflowHost): Promise<string> {
 /** Has the tool save the video that made it, and answers the file. Without its record nothing happens. */
 async function saveForMaker(
   host: WorkflowHost,
-  { record, blob }: WorkflowOutput,
+  output: WorkflowOutput,
   write: WriteFile,
 ): Promise<ExportMediaRef | undefined> {
-  if (record?.tool === 'batch') return (await host.neighbours.load('batch')).saveStoredClip(record, write);
+  const { record, blob } = output;
+  if (record?.tool === 'batch') {
+    const file = { blob, name: savedName(output) };
+    return (await host.neighbours.load('batch')).saveStoredClip(record, write, file);
+  }
   if (record?.tool === 'ranking') {
     return (await host.neighbours.load('ranking')).saveStoredRanking(record.id, blob, write);
   }
