@@ -40,6 +40,7 @@ export interface RankingUploadProject
   id: string;
   /** The id of the video's saved copy on the device. */
   exportId?: string;
+  shortId: string;
 }
 
 /** The stored rankings. Ids are compared as text; every operation fails with the database's error. */

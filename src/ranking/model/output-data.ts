@@ -9,6 +9,7 @@ import { rankingTimeline } from './timeline-data';
 /** The finished video where a project is expected, in its display language. */
 export function rankingOutputProject({ id, projectId, snapshot, media }: RankingOutput): RankingUploadProject {
   const shown = displayTextProject(snapshot);
+  const madeOf = snapshot.rows.flatMap(({ rank, sourceId }) => (rank <= snapshot.count && sourceId) || []);
   const { label } = rankCardSettings(shown);
   const subtitleCues = rankingTimeline(shown).map(({ kind, row, offset, duration }) => ({
     start: offset,
@@ -18,6 +19,8 @@ export function rankingOutputProject({ id, projectId, snapshot, media }: Ranking
   const title = [shown.title, shown.subtitle].filter(Boolean).join(' ');
   return {
     id: `ranking:${projectId}`,
+    // Only a new take of the same scenes begins with the upload texts that were typed for the last one.
+    shortId: `ranking:${projectId}:${madeOf.sort().join()}`,
     ...(media && { exportId: media.id }),
     record: { tool: 'ranking', id },
     title,
