@@ -1,5 +1,6 @@
 import { normalizeBgm } from '../audio/music/bgm-data';
 import { buildReinterpretationNote } from '../copy/commentary';
+import { hasTimedSubtitles } from '../language/display-texts';
 import type { Project } from '../model/project';
 import type { SubtitleCue } from '../model/transcript';
 import { tellingTitle } from '../shared/device-names';
@@ -30,10 +31,13 @@ export interface RightsChange {
 export const rightsCheck = { panel, adjustToGuide, addScript, addCommentary, replaceMusic };
 
 /** The short with the lines that it plays only. */
-const asPlayed = (project: Partial<Project>): Partial<Project> => ({
-  ...project,
-  ...(project.subtitleCues && { subtitleCues: playedLines(project) }),
-});
+function asPlayed(project: Partial<Project>): Partial<Project> {
+  if (!project.subtitleCues) return project;
+  const subtitleCues = playedLines(project);
+  // A caption doesn't show while lines are on, also where the short plays none of them.
+  const isBare = hasTimedSubtitles(project) && !subtitleCues.length;
+  return { ...project, subtitleCues, ...(isBare && { caption: '' }) };
+}
 
 /** Checks the short and answers the panel that says how it stands. */
 function panel(project: Partial<Project>, source: SourceMeta, options: RightsPanelOptions): Markup {
