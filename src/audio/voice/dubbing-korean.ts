@@ -1,4 +1,4 @@
-import { translateDisplayText } from '../../language/display-translation';
+import { onlyCorrections, translateDisplayText } from '../../language/display-translation';
 import { sourceLanguage } from '../../language/language-policy';
 import type { Project } from '../../model/project';
 import type { KeptSegment } from '../../model/ranges';
@@ -71,7 +71,7 @@ export async function prepareKoreanDubbingClip<Clip extends Project>(
     caption: cues[0]?.text ?? '',
     outputLanguage: 'original',
     aiLanguage: 'ko',
-    displayTranslation: undefined,
+    displayTranslation: onlyCorrections(clip.displayTranslation),
     dubbing: { mode: 'translated', speaker, language: 'ko', engine, preserveOriginalSpeech: false },
   };
   // One foreign line among Korean ones could not be read as it is.
