@@ -71,7 +71,7 @@ export function withVideo(draft: WorkflowDraft, id: string, title?: string): Dra
   // A linked file that belongs to no video of the site keeps its title.
   if (isSame && !id && draft.projectId) return { url: '' };
   return {
-    ...(!isSame && { projectId: '', ...cleared('text') }),
+    ...(!isSame && { projectId: '', ...((draft.id || draft.projectId) && cleared('text')) }),
     ...(!isSame && draft.projectId && cleared('effect')),
     // It was chosen for what is said in the former video.
     ...(!isSame && draft.id && { outputLanguage: undefined }),

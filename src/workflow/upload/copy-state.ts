@@ -218,7 +218,10 @@ export function currentUploadCopy(host: WorkflowHost): UploadCopyState {
   const shortId = workflowOutput()?.shortId ?? (workflowOutput() ?? workflowDraft()).projectId;
   const earlier = shortId && `project:${shortId}`;
   const earlierKey = earlier ? keyOf(earlier, target) : undefined;
-  const typed = typedUploadCopy(video, target) ?? (earlier ? typedUploadCopy(earlier, target) : undefined);
+  // What was typed for a chosen video, before it had an original, belongs to the first short of that.
+  const project = workflowOutput()?.shortId ? undefined : host.projects().find(({ id }) => id === shortId);
+  const chosen = project?.sourceYoutubeId && `draft:source:${project.sourceYoutubeId}`;
+  const typed = [video, earlier, chosen].map(key => (key ? typedUploadCopy(key, target) : undefined)).find(Boolean);
   state = new UploadCopyState({ key, earlierKey, typed, target, source: copySource(host) }, host.render);
   return state;
 }
