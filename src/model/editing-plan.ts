@@ -1,6 +1,7 @@
 import type { BatchClip, BatchSession } from './batch-job';
 import type { TextStyle } from './look';
 import { LONGEST_SECONDS } from './ranges';
+import { captionPreset } from './templates';
 import type {
   CachedTranscript,
   CachedTranscripts,
@@ -55,10 +56,14 @@ export function newEditingPlanContext(batch: BatchSession | undefined, clip?: Ba
     subtitleLanguage: clip?.subtitleLanguage || batch.subtitleLanguage || 'original',
     outputLanguage: clip?.outputLanguage ?? clip?.displayTranslation?.target ?? batch.outputLanguage ?? 'original',
     ...(clip?.textStyle && { textStyle: structuredClone(clip.textStyle) }),
-    ...(clip?.captionEmphasisColor && { emphasisColor: clip.captionEmphasisColor }),
+    ...(clip && hasOwnEmphasis(clip) && { emphasisColor: clip.captionEmphasisColor }),
     ...(cachedTranscript && { cachedTranscript }),
   };
 }
+
+/** Whether a clip's words are emphasised in another colour than its template's, which another template replaces. */
+const hasOwnEmphasis = ({ captionEmphasisColor, style }: BatchClip): boolean =>
+  Boolean(captionEmphasisColor) && captionEmphasisColor !== captionPreset(style).layout?.emphasisColor;
 
 function transcriptOf(batch: BatchSession): CachedTranscript | undefined {
   const { transcript = [], transcriptComplete, asrEngine, aiLanguage } = batch;

@@ -66,8 +66,12 @@ export const frameClicks: EditorClick[] = [
   {
     attribute: 'data-style',
     run(editor, id) {
+      const before = captionPreset(editor.p.style).layout?.emphasisColor;
+      const { layout } = captionPreset(id);
+      // A colour that the former template gave goes with it.
+      if (editor.p.captionEmphasisColor === before) editor.p.captionEmphasisColor = layout?.emphasisColor;
       editor.p.style = id;
-      if (captionPreset(id).layout) editor.p.ratio = '9:16';
+      if (layout) editor.p.ratio = '9:16';
       changed(editor, 'look');
     },
   },
