@@ -35,12 +35,12 @@ export interface SavedRanking {
 /** A finished ranking where a project is expected: one cue for each card and scene, on the time of the video. */
 export interface RankingUploadProject
   extends Required<Pick<Project, 'title' | 'headline' | 'start' | 'end' | 'subtitleCues'>>,
-    Required<Pick<OutputProject, 'record'>> {
+    Required<Pick<OutputProject, 'record'>>,
+    Pick<OutputProject, 'shortId'> {
   /** The id is "ranking:" followed by that of the draft. */
   id: string;
   /** The id of the video's saved copy on the device. */
   exportId?: string;
-  shortId: string;
 }
 
 /** The stored rankings. Ids are compared as text; every operation fails with the database's error. */

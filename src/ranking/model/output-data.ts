@@ -1,15 +1,15 @@
 import { displayTextProject } from '../../language/display-projection';
 import type { RankingUploadProject } from '../../model/saved-ranking';
+import { isSameShort } from '../../timeline/kept-time';
 import { rankCardSettings } from './cards-data';
-import { derivedDraft, type RankingOutput, type RankingProject } from './project-data';
+import { derivedDraft, playingRows, type RankingOutput, type RankingProject, type RankingRow } from './project-data';
 import { rankingTimeline } from './timeline-data';
 
 // Where a finished ranking meets the saved videos and the upload step.
 
 /** The finished video where a project is expected, in its display language. */
-export function rankingOutputProject({ id, projectId, snapshot, media }: RankingOutput): RankingUploadProject {
+export function rankingOutputProject({ id, projectId, snapshot, media, shortId }: RankingOutput): RankingUploadProject {
   const shown = displayTextProject(snapshot);
-  const madeOf = snapshot.rows.flatMap(({ rank, sourceId }) => (rank <= snapshot.count && sourceId) || []);
   const { label } = rankCardSettings(shown);
   const subtitleCues = rankingTimeline(shown).map(({ kind, row, offset, duration }) => ({
     start: offset,
@@ -19,9 +19,8 @@ export function rankingOutputProject({ id, projectId, snapshot, media }: Ranking
   const title = [shown.title, shown.subtitle].filter(Boolean).join(' ');
   return {
     id: `ranking:${projectId}`,
-    // Only a new take of the same scenes begins with the upload texts that were typed for the last one.
-    shortId: `ranking:${projectId}:${madeOf.sort().join()}`,
     ...(media && { exportId: media.id }),
+    ...(shortId && { shortId }),
     record: { tool: 'ranking', id },
     title,
     headline: title,
@@ -29,6 +28,16 @@ export function rankingOutputProject({ id, projectId, snapshot, media }: Ranking
     end: subtitleCues.at(-1)?.end ?? 0,
     subtitleCues,
   };
+}
+
+/** The video of a row. A larger copy of the site's original has a longer id. */
+const videoOf = ({ sourceId }: RankingRow) => sourceId.replace(/:quality:.*/, '');
+
+/** Whether two rankings are takes of the same countdown: they share more than half of the scenes of the shorter one. */
+export function isSameCountdown(one: RankingProject, other: RankingProject): boolean {
+  const [shorter = [], longer = []] = [playingRows(one), playingRows(other)].sort((a, b) => a.length - b.length);
+  const isIn = (scene: RankingRow) => longer.some(row => videoOf(row) === videoOf(scene) && isSameShort(row, scene));
+  return shorter.filter(isIn).length > shorter.length / 2;
 }
 
 /** The id of the output's saved video, as text; nothing for one that isn't saved or can't be reopened. */

@@ -171,6 +171,8 @@ export interface RankingOutput extends SavedRanking {
   saved?: boolean;
   /** What the creator was told about the save. */
   savedMessage?: string;
+  /** The id that the takes of one countdown share. Those of the draft's first one have none. */
+  shortId?: string;
 }
 
 export const RANKING_THEMES = Object.freeze([

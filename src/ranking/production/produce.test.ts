@@ -1,5 +1,6 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import { installPhone, type Phone } from '../../../simulator/phone/install';
+import type { RankingContext } from '../core/state';
 import type { RankingProject } from '../model/project-data';
 import type { RankingPlayer } from '../player/player';
 
@@ -82,6 +83,21 @@ test('one press fits, fetches, writes and saves; what a stop left is kept, and n
   studio.find('[data-quick-translate="original"]').click();
   await expect.poll(() => studio.toast.mock.lastCall).toEqual(['🇰🇷 한국어(원문) 표시로 바꿨어요!']);
   expect(await studio.stored()).toMatchObject({ outputLanguage: 'original', sceneCopy: { language: 'ko' } });
+});
+
+test('only a new take of the same scenes goes on with the upload texts of the last one', async () => {
+  const onRendered = vi.fn<NonNullable<RankingContext['onRendered']>>(async () => undefined);
+  const project = await twoScenes();
+  const others = { ...project, rows: rankingOf([sceneOf('red', 4, 4), sceneOf('blue', 4, 4)]).rows };
+  for (const draft of [project, { ...project, title: '고침' }, others]) {
+    const studio = await openStudio(draft, { onRendered });
+    const made = onRendered.mock.calls.length;
+    studio.press('produce');
+    await expect.poll(() => onRendered.mock.calls.length).toBe(made + 1);
+    await studio.leave();
+  }
+  const shortIds = onRendered.mock.calls.map(([, , { shortId }]) => shortId);
+  expect(shortIds).toEqual([undefined, undefined, expect.any(String)]);
 });
 
 test("the first production shows how far the phone's model has come", async () => {

@@ -14,7 +14,7 @@ import type { RankingOutput } from '../model/project-data';
 import { RANKING_MIN_MESSAGE } from '../model/summary-data';
 import { rankingSequence } from '../model/timeline-data';
 import { connectSiteOriginal, type FetchProgress, percentOf } from '../sources/site-originals';
-import { rankingSaveOutput } from '../store/ranking-store';
+import { rankingSaveOutput, rankingShortId } from '../store/ranking-store';
 import { reachModel } from './model-help';
 import {
   rankingFileName,
@@ -129,7 +129,7 @@ async function record(studio: Studio, job: Job, label: string): Promise<RankingO
   onProgress(0);
   const result = await studio.player.play(snapshot, { record: true, onProgress });
   job.check(STOPPED);
-  return {
+  const output: RankingOutput = {
     ...result,
     id: crypto.randomUUID(),
     projectId: snapshot.id,
@@ -138,6 +138,8 @@ async function record(studio: Studio, job: Job, label: string): Promise<RankingO
     createdAt: Date.now(),
     snapshot,
   };
+  const shortId = await rankingShortId(output).catch(() => output.id);
+  return { ...output, ...(shortId && { shortId }) };
 }
 
 /** Stores the output with its draft, in turn with the draft's own saves. The draft names it only once it is there. */

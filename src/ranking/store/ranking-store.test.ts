@@ -2,7 +2,7 @@ import { expect, test, vi } from 'vitest';
 import type { RankingStore } from '../../model/saved-ranking';
 import { createRankingHistory } from '../model/history-data';
 import { newRanking, type RankingOutput } from '../model/project-data';
-import { outputOf } from '../model/testing';
+import { outputOf, rankingOf } from '../model/testing';
 import * as store from './ranking-store';
 
 test('a save that aborts leaves project, active id and history as they were', async () => {
@@ -69,4 +69,25 @@ test('a new output takes the place of the older files: of saved ones at once, of
   });
   const newest = await produce();
   expect(await Promise.all([saved, unsaved, elsewhere, newest].map(sizeOf))).toEqual([0, undefined, 5, 5]);
+});
+
+test('the takes of one countdown are known by their scenes, whatever was made of the draft between them', async () => {
+  const scene = (sourceId: string, start = 0, end = start + 10) => ({ sourceId, start, end });
+  const { id } = newRanking();
+  const take = async (...scenes: ReturnType<typeof scene>[]) => {
+    const output = outputOf(rankingOf(scenes, { id }));
+    output.shortId = await store.rankingShortId(output);
+    await store.rankingSaveOutput(output.snapshot, output);
+    return output;
+  };
+  const first = [scene('a'), scene('youtube:b'), scene('a', 50)];
+  expect((await take(...first)).shortId).toBeUndefined();
+  const other = await take(scene('a', 20), scene('c'), scene('youtube:b', 30));
+  expect(other.shortId).toBe(other.id);
+  const takes: [scenes: typeof first, shortId: string | undefined][] = [
+    [first.toReversed(), undefined],
+    [[scene('a', 2, 9), scene('youtube:b:quality:1', 1, 8)], undefined],
+    [[scene('c', 3), scene('d'), scene('a', 20)], other.id],
+  ];
+  for (const [scenes, shortId] of takes) expect((await take(...scenes)).shortId).toBe(shortId);
 });

@@ -1,7 +1,7 @@
 import type { DBSchema, IDBPTransaction } from 'idb';
 import { onDeviceDatabase, transact } from '../../shared/database';
 import type { RankingHistory } from '../model/history-data';
-import { rankingExportTarget, savedMediaId } from '../model/output-data';
+import { isSameCountdown, rankingExportTarget, savedMediaId } from '../model/output-data';
 import type { RankingOutput, RankingProject } from '../model/project-data';
 import { isSoundRanking } from '../model/stored-data';
 
@@ -103,6 +103,17 @@ function dropOldFiles(isDue: (output: RankingOutput) => boolean | undefined): Pr
 /** Stores the output alone, so that a receipt that comes late brings no older draft back. */
 export function rankingRecordOutput(output: RankingOutput): Promise<void> {
   return write(['outputs'], transaction => transaction.objectStore('outputs').put(output, output.id));
+}
+
+/**
+ * The id that the takes of one countdown share, for a new output. A draft's first one needs none: what was typed for the
+ * draft is for that.
+ */
+export async function rankingShortId({ id, projectId, snapshot }: RankingOutput): Promise<string | undefined> {
+  const outputs = await (await open()).getAll('outputs');
+  const earlier = outputs.filter(output => output.projectId === projectId).sort((a, b) => b.createdAt - a.createdAt);
+  const take = earlier.find(output => isSameCountdown(output.snapshot, snapshot));
+  return take ? take.shortId : earlier[0] && id;
 }
 
 /** All projects that can be opened, the one changed last first. */
