@@ -1,6 +1,7 @@
 import { expect, onTestFinished, test, vi } from 'vitest';
 import { installPhone, PhoneError } from '../../simulator/phone/install';
 import type { BatchServices } from '../model/neighbours';
+import type { OutputProject } from '../model/video-hand-over';
 import noLength from '../render/recording/test-sources/no-length.webm?url';
 import type { WorkflowHost } from './core/workflow-host';
 
@@ -99,6 +100,31 @@ test('a new take of a short begins with what the creator typed for the last one,
   }
   await services.syncWorkflowOutput(videoFile(), '고친 찌개', { ...short, id: 'p' });
   expect(value(TITLE)).toBe('내가 쓴 제목');
+});
+
+test('what was typed for a chosen video, in any language, belongs to the first short of that and to no other', async () => {
+  const { host, services, press, enter, value } = openWorkflow('upload');
+  await services.sendToUpload({ kind: 'link', link: { id: VIDEO_A, title: '김치찌개' } });
+  await enter(TITLE, '고친 제목');
+  await press('[data-upload-lang="ja"]');
+  await enter(TITLE, '直した題名');
+  await press('[data-upload-lang="ko"]');
+
+  const titleOf = async (project: OutputProject) => {
+    await services.syncWorkflowOutput(videoFile(), '찌개', { ...short, ...project });
+    return value(TITLE);
+  };
+  // The first file that was connected is the wrong one, and no short was made of it.
+  for (const id of ['wrong', 'first', 'again']) host.saveProject(original(id, { sourceYoutubeId: VIDEO_A }));
+  host.saveProject(original('other', { sourceYoutubeId: VIDEO_B }));
+  expect(await titleOf({ id: 'other' })).toBe('');
+  expect(await titleOf({ id: 'first', shortId: 'second' })).toBe('');
+  expect(await titleOf({ id: 'first' })).toBe('고친 제목');
+  await press('[data-upload-lang="ja"]');
+  expect(value(TITLE)).toBe('直した題名');
+  await press('[data-upload-lang="ko"]');
+  expect(await titleOf({ id: 'again' })).toBe('');
+  expect(await titleOf({ id: 'first' })).toBe('고친 제목');
 });
 
 test('what the creator typed for a video is there for each channel that has no texts of its own yet', async () => {

@@ -12,6 +12,7 @@ import type { WorkflowHost } from '../core/workflow-host';
 import { workflowOutput } from './output';
 import {
   acceptGeneratedCopy,
+  copyKeys,
   copyUploadCopies,
   type StoredCopy,
   storedUploadCopy,
@@ -218,12 +219,25 @@ export function currentUploadCopy(host: WorkflowHost): UploadCopyState {
   const shortId = workflowOutput()?.shortId ?? (workflowOutput() ?? workflowDraft()).projectId;
   const earlier = shortId && `project:${shortId}`;
   const earlierKey = earlier ? keyOf(earlier, target) : undefined;
-  // What was typed for a chosen video, before it had an original, belongs to the first short of that.
-  const project = workflowOutput()?.shortId ? undefined : host.projects().find(({ id }) => id === shortId);
-  const chosen = project?.sourceYoutubeId && `draft:source:${project.sourceYoutubeId}`;
-  const typed = [video, earlier, chosen].map(key => (key ? typedUploadCopy(key, target) : undefined)).find(Boolean);
+  const typed =
+    typedUploadCopy(video, target) ??
+    (earlier ? typedUploadCopy(earlier, target) : undefined) ??
+    typedForVideo(host, shortId, target);
   state = new UploadCopyState({ key, earlierKey, typed, target, source: copySource(host) }, host.render);
   return state;
+}
+
+/** What the creator typed for a chosen video, before that had an original: it belongs to the first short of it. */
+function typedForVideo(host: WorkflowHost, shortId: string, target: UploadCopyTarget): StoredCopy | undefined {
+  const projects = host.projects();
+  const videoId = projects.find(({ id }) => id === shortId)?.sourceYoutubeId;
+  if (!videoId) return undefined;
+  const others = projects.filter(({ id, sourceYoutubeId }) => id !== shortId && sourceYoutubeId === videoId);
+  if (others.some(({ id }) => copyKeys(`project:${id}`).length)) return undefined;
+  const typed = typedUploadCopy(`draft:source:${videoId}`, target);
+  // The next take begins with it too, and no short of another project does.
+  if (typed) void storedUploadCopy(keyOf(`project:${shortId}`, target)).change(() => typed);
+  return typed;
 }
 
 /** Whether there is anything to describe: a finished video, or a chosen one. */

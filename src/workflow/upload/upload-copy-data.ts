@@ -97,7 +97,7 @@ export function storedUploadCopy(key: string): DurableSetting<StoredCopy> {
 }
 
 /** The keys of a video's copies, one for each audience. `video` is what they begin with. */
-const copyKeys = (video: string) => settingKeys(`${STORE}${video}:`).map(key => key.slice(STORE.length));
+export const copyKeys = (video: string) => settingKeys(`${STORE}${video}:`).map(key => key.slice(STORE.length));
 
 /** Stores the copies of a video under the beginning of another key too. */
 export function copyUploadCopies(from: string, to: string): void {
