@@ -99,6 +99,23 @@ test.each(waysBack)('%s brings each video back with all that is its own', async 
   expect(project('b')).toMatchObject(talk);
 });
 
+test.each(waysBack)(
+  '%s gets what was written before there was any video, and the next one doesn’t',
+  async (_, goTo) => {
+    const workflow = openWithBoth();
+    await workflow.enter('#workflow-headline', '미리 쓴 제목');
+    await workflow.enter('#workflow-caption', '미리 쓴 자막');
+    const ahead = { headline: '미리 쓴 제목', caption: '미리 쓴 자막' };
+    const going = goTo(workflow, VIDEO_A, 'a');
+    expect(workflowDraft()).toMatchObject(ahead);
+    await going;
+    await expect.poll(() => workflowDraft()).toMatchObject({ ...song, ...ahead, projectId: 'a' });
+    await goTo(workflow, VIDEO_B, 'b');
+    await expect.poll(() => workflowDraft()).toMatchObject({ ...talk, projectId: 'b' });
+    await expect.poll(() => workflow.project('a')).toMatchObject({ ...song, ...ahead });
+  },
+);
+
 const fresh = () => original('new', { caption: SAMPLE_CAPTION });
 
 const waysIn: [string, (workflow: Workflow) => unknown][] = [

@@ -3,7 +3,7 @@ import { defaultVideoTitle, watchLink } from '../../bridge/video-links';
 import type { Project } from '../../model/project';
 import type { WorkflowDraft } from '../../model/workflow';
 import { isRecord } from '../../shared/text';
-import { cleared, type DraftPatch, SHARED_FIELDS } from './shared-fields';
+import { cleared, type DraftPatch, SHARED_FIELDS, writtenTexts } from './shared-fields';
 
 // The rules of the draft. What changes it answers the fields to lay over it; `undefined` takes a field away.
 
@@ -71,7 +71,7 @@ export function withVideo(draft: WorkflowDraft, id: string, title?: string): Dra
   // A linked file that belongs to no video of the site keeps its title.
   if (isSame && !id && draft.projectId) return { url: '' };
   return {
-    ...(!isSame && { projectId: '', ...((draft.id || draft.projectId) && cleared('text')) }),
+    ...(!isSame && { projectId: '', ...cleared('text') }),
     ...(!isSame && draft.projectId && cleared('effect')),
     // It was chosen for what is said in the former video.
     ...(!isSame && draft.id && { outputLanguage: undefined }),
@@ -80,6 +80,10 @@ export function withVideo(draft: WorkflowDraft, id: string, title?: string): Dra
     title: id && (title || defaultVideoTitle(id)),
   };
 }
+
+/** What the creator wrote before there was any video, for the first one. A title without a video is that of a lost file. */
+export const writtenAhead = (draft: WorkflowDraft): DraftPatch =>
+  draft.id || draft.projectId || draft.title ? {} : writtenTexts(draft);
 
 /** Lets go of the original. One that belongs to no video of the site takes its title and texts along. */
 export const withoutOriginal = ({ id }: WorkflowDraft): DraftPatch => ({

@@ -4,7 +4,7 @@ import type { Project } from '../../model/project';
 import type { WorkflowDraft } from '../../model/workflow';
 import { durableSetting } from '../../shared/durable-setting';
 import { isRecord } from '../../shared/text';
-import { isOnVideoOf, normalizeDraft, videoFields, withoutOriginal } from './draft-data';
+import { isOnVideoOf, normalizeDraft, videoFields, withoutOriginal, writtenAhead } from './draft-data';
 import { originalPreview } from './previews';
 import { changedSettings, type DraftPatch, settingsOf } from './shared-fields';
 
@@ -50,7 +50,9 @@ export function changeDraft(patch: DraftPatch): Promise<void> {
   const after = { ...before, ...patch };
   draft = after;
   const isOther = after.id !== before.id || after.projectId !== before.projectId;
-  chosen = isOther ? {} : { ...chosen, ...patch };
+  const { headline = '', caption = '' } = chosenFields();
+  // The first video may have an original with texts of its own, which is linked a moment later.
+  chosen = isOther ? writtenAhead({ ...before, headline, caption }) : { ...chosen, ...patch };
   const changed = isRefused ? after : patch;
   const ofVideo = videoFields(after);
   const isAboutVideo = Object.keys(changed).some(field => field in ofVideo);

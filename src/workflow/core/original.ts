@@ -5,7 +5,7 @@ import { abortError } from '../../shared/abort';
 import { claim } from '../../shared/window-lock';
 import { inChannelDesign, nextTemplate } from './channel-design';
 import { changeDraft, chosenFields, selectionOf, workflowDraft } from './draft';
-import { linkedProject, withVideo } from './draft-data';
+import { linkedProject, withVideo, writtenAhead } from './draft-data';
 import { originalPreview } from './previews';
 import { type DraftPatch, hasNews, linkedSettings, withDraft } from './shared-fields';
 import type { WorkflowHost } from './workflow-host';
@@ -65,7 +65,7 @@ export function chooseVideo(host: WorkflowHost, id: string, title?: string, star
   const patch = withVideo(draft, id, title);
   if (id === draft.id) return changeDraft(patch);
   keepChoices(host);
-  const next = { ...patch, ...start };
+  const next = { ...patch, ...start, ...writtenAhead(draft) };
   return changeDraft({ ...next, ...nextTemplate(host, { ...draft, ...next }) });
 }
 
