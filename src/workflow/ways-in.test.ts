@@ -116,6 +116,16 @@ test.each(waysBack)(
   },
 );
 
+test('the texts of a file that is lost are for no other video', async () => {
+  const draft = { projectId: 'a', title: '원본 a', headline: 'A 제목' };
+  const { host, services, press, toasts } = openWorkflow('shorts-create', { draft, projects: [original('a')] });
+  host.readVideo = async () => undefined;
+  await press('#workflow-ready-edit');
+  expect([toasts.length, workflowDraft().headline]).toEqual([1, 'A 제목']);
+  services.workflowPickSource({ id: VIDEO_A });
+  expect(workflowDraft().headline).toBe('');
+});
+
 const fresh = () => original('new', { caption: SAMPLE_CAPTION });
 
 const waysIn: [string, (workflow: Workflow) => unknown][] = [

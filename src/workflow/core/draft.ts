@@ -51,8 +51,9 @@ export function changeDraft(patch: DraftPatch): Promise<void> {
   draft = after;
   const isOther = after.id !== before.id || after.projectId !== before.projectId;
   const { headline = '', caption = '' } = chosenFields();
-  // The first video may have an original with texts of its own, which is linked a moment later.
-  chosen = isOther ? writtenAhead({ ...before, headline, caption }) : { ...chosen, ...patch };
+  // An original that is kept of the first video is linked a moment later, and may have texts of its own.
+  const ahead = after.projectId ? {} : writtenAhead({ ...before, headline, caption });
+  chosen = isOther ? ahead : { ...chosen, ...patch };
   const changed = isRefused ? after : patch;
   const ofVideo = videoFields(after);
   const isAboutVideo = Object.keys(changed).some(field => field in ofVideo);
