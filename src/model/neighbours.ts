@@ -17,7 +17,7 @@ import type {
   SourceDisplayPolicy,
   SourceLibrary,
 } from './sources';
-import type { OutputProject, OutputRecord, ReceiveVideo, WorkflowCallbacks } from './video-hand-over';
+import type { ClipRecord, OutputProject, ReceiveVideo, WorkflowCallbacks } from './video-hand-over';
 import type { WorkflowDraft, WorkflowOutput, WorkflowSource } from './workflow';
 
 // What the screen rooms do for one another, since none may import another. An operation that answers no promise works
@@ -186,11 +186,9 @@ export interface BatchServices extends BatchStore {
    * Saves the file of a clip as its panel would, and answers what is on the device then. For a clip that has been made
    * anew since it does and answers nothing; it fails with the sentence of the save.
    */
-  saveStoredClip(
-    record: OutputRecord & { tool: 'batch' },
-    write: WriteFile,
-    file?: { blob: Blob; name: string },
-  ): Promise<ExportMediaRef | undefined>;
+  saveStoredClip(record: ClipRecord, write: WriteFile): Promise<ExportMediaRef | undefined>;
+  /** Notes the saved file of an output that its clip no longer has: it leads back to the clip all the same. */
+  noteClipFile(record: ClipRecord, file: ExportMediaRef): Promise<void>;
 }
 
 export interface RankingServices extends RankingStore {

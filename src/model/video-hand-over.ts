@@ -11,6 +11,8 @@ export type OutputRecord =
   /** The current file of a clip, as long as the clip's `outputCreatedAt` is this. */
   | { tool: 'batch'; batchId: string; clipId: string; createdAt?: number };
 
+export type ClipRecord = OutputRecord & { tool: 'batch' };
+
 /** What a finished video was made from, as far as that is known: a project, a batch clip or the view of a ranking. */
 export interface OutputProject extends Partial<Project> {
   /** The id of the video's saved copy on the device. */

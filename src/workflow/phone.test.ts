@@ -220,6 +220,21 @@ test('a short whose tool can record nothing on a full device is saved all the sa
   }
 });
 
+test('a batch short that was changed since is saved once, also after a broken save, and the batch room is told of its file', async () => {
+  const [saveStoredClip, noteClipFile] = [vi.fn(async () => undefined), vi.fn(async () => undefined)];
+  const { services, press, toasts } = openWorkflow('upload', { rooms: { batch: { saveStoredClip, noteClipFile } } });
+  const record = { tool: 'batch', batchId: 'job', clipId: 'clip' } as const;
+  await services.callbacks.onOutput(videoFile(), '고치기 전.mp4', { ...short, record });
+  const mend = phone.script('DeviceVideoLibrary', 'save', (_, real) => real().then(() => Promise.reject(new Error())));
+  await press(action('workflow-save-output'));
+  mend();
+  expect([toasts.length, noteClipFile.mock.calls.length]).toEqual([1, 0]);
+  await press(action('workflow-save-output'));
+  const files = (await listSavedVideos()).videos.filter(({ name }) => name.endsWith('고치기 전.mp4'));
+  expect(files).toHaveLength(1);
+  expect(noteClipFile).toHaveBeenCalledExactlyOnceWith(record, expect.objectContaining({ id: files[0]?.id }));
+});
+
 test('the my-channel sheet asks the site for the name, and does without when that fails', async () => {
   const discovery = { purgeOwnFollowedChannels: vi.fn() };
   const { services, press, enter, text, toasts } = openWorkflow('channel-connect', { rooms: { discovery } });

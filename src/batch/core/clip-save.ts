@@ -1,8 +1,8 @@
 import { isVideoSaved, saveOutput } from '../../bridge/output';
 import type { BatchClip, BatchOutput } from '../../model/batch-job';
-import { type ExportMediaRef, exportIdOf, rememberExportMedia, type WriteFile } from '../../model/export-media';
-import type { OutputRecord } from '../../model/video-hand-over';
-import { type BatchSaveResult, saveBatchClip } from '../job/batch-saving';
+import { type ExportMediaRef, exportIdOf, type WriteFile } from '../../model/export-media';
+import type { ClipRecord } from '../../model/video-hand-over';
+import { type BatchSaveResult, saveBatchClip, withEarlierFile } from '../job/batch-saving';
 import { loadBatch, loadBatchOutput } from '../job/batch-store';
 import { withClip } from '../job/job-clips';
 import { changeClip, changeJob, noteJob } from './current-job';
@@ -36,30 +36,24 @@ const withoutFile = (clip: BatchClip): BatchClip => ({
   ...{ savedExport: false, savedMedia: null, savedMessage: '', exportRequestId: crypto.randomUUID() },
 });
 
-/** Saves a clip that has left its panel, and answers its file on the device; nothing when the clip is gone. */
+/** Saves a clip that has left its panel, and answers its file on the device; nothing when it was made anew since. */
 export async function saveStoredClip(
-  { batchId, clipId, createdAt }: OutputRecord & { tool: 'batch' },
+  { batchId, clipId, createdAt }: ClipRecord,
   write: WriteFile,
-  file?: Pick<BatchOutput, 'blob' | 'name'>,
 ): Promise<ExportMediaRef | undefined> {
   const find = async () => (await loadBatch(batchId))?.clips.find(({ id }) => id === clipId);
   const [clip, output] = await Promise.all([find(), loadBatchOutput(clipId)]);
-  if (!clip) return undefined;
-  if (!output || clip.status !== 'done' || clip.outputCreatedAt !== createdAt) {
-    if (!file) return undefined;
-    // The clip was changed since. The file leads back to it all the same.
-    const { media } = await write(file.blob, file.name, { details: true, requestId: crypto.randomUUID() });
-    const remember = (owner: BatchClip) => {
-      const exportMediaHistory = [...(owner.exportMediaHistory ?? [])];
-      rememberExportMedia({ savedMedia: media, exportMediaHistory });
-      return { ...owner, exportMediaHistory };
-    };
-    if (media) await noteJob(batchId, batch => withClip(batch, clipId, remember)).catch(() => undefined);
-    return media;
-  }
+  if (!clip || !output || clip.status !== 'done' || clip.outputCreatedAt !== createdAt) return undefined;
   const savedId = exportIdOf(clip.savedMedia);
   const isDeleted = savedId !== undefined && !(await isVideoSaved(savedId).catch(() => true));
   const { saved, error } = await saveClip({ batchId, clip, output, isDeleted, write });
   if (!saved) throw error;
   return (await find())?.savedMedia ?? undefined;
+}
+
+/** Notes a file of an output that its clip no longer has, because it was changed since. */
+export async function noteClipFile({ batchId, clipId }: ClipRecord, file: ExportMediaRef): Promise<void> {
+  const clips = (await loadBatch(batchId))?.clips;
+  if (!clips?.some(({ id }) => id === clipId)) return;
+  await noteJob(batchId, batch => withClip(batch, clipId, clip => withEarlierFile(clip, file)));
 }

@@ -1,7 +1,7 @@
 import { saves } from '../../bridge/receipts';
 import { assertDisplayTranslation } from '../../language/display-projection';
 import { type BatchClip, type BatchOutput, type BatchSession, productionUpdate } from '../../model/batch-job';
-import { rememberExportMedia, type SavedOutput, type WriteFile } from '../../model/export-media';
+import { type ExportMediaRef, rememberExportMedia, type SavedOutput, type WriteFile } from '../../model/export-media';
 import type { BatchChange } from './batch-store';
 import { withClip } from './job-clips';
 import { errorMessage, withFailure } from './production-messages';
@@ -102,7 +102,12 @@ function withReceipt(clip: BatchClip, requestId: string, { media, message }: Sav
   if (clip.exportRequestId === requestId) {
     return { ...clip, savedExport: true, savedMedia: media, savedMessage: message };
   }
+  return withEarlierFile(clip, media);
+}
+
+/** The clip with a file of an output that it no longer has. */
+export function withEarlierFile(clip: BatchClip, savedMedia: ExportMediaRef | undefined): BatchClip {
   const exportMediaHistory = [...(clip.exportMediaHistory ?? [])];
-  rememberExportMedia({ savedMedia: media, exportMediaHistory });
+  rememberExportMedia({ savedMedia, exportMediaHistory });
   return { ...clip, exportMediaHistory };
 }

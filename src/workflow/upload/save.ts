@@ -27,25 +27,29 @@ export async function saveCurrentOutput(host: WorkflowHost): Promise<string> {
   // A save after another one has a new request: that of a file that was deleted since has been answered.
   const requestId = exportId ? `${output.id}-${exportId}` : output.id;
   const saved = await (writing ?? saveOutput(output.blob, savedName(output), { details: true, requestId, exportId }));
-  if (saved.media) await rememberFile(output, saved.media);
+  if (saved.media) {
+    await rememberFile(output, saved.media);
+    if (!recorded) await noteForMaker(host, output, saved.media).catch(console.warn);
+  }
   return saved.message;
 }
 
 /** Has the tool save the video that made it, and answers the file. Without its record nothing happens. */
 async function saveForMaker(
   host: WorkflowHost,
-  output: WorkflowOutput,
+  { record, blob }: WorkflowOutput,
   write: WriteFile,
 ): Promise<ExportMediaRef | undefined> {
-  const { record, blob } = output;
-  if (record?.tool === 'batch') {
-    const file = { blob, name: savedName(output) };
-    return (await host.neighbours.load('batch')).saveStoredClip(record, write, file);
-  }
+  if (record?.tool === 'batch') return (await host.neighbours.load('batch')).saveStoredClip(record, write);
   if (record?.tool === 'ranking') {
     return (await host.neighbours.load('ranking')).saveStoredRanking(record.id, blob, write);
   }
   return record && (await import('../../editor/export/outputs')).saveStoredOutput(record.id, blob, write);
+}
+
+/** A clip that was changed since has not saved its earlier output itself, and knows of the file all the same. */
+async function noteForMaker({ neighbours }: WorkflowHost, { record }: WorkflowOutput, file: ExportMediaRef) {
+  if (record?.tool === 'batch') await (await neighbours.load('batch')).noteClipFile(record, file);
 }
 
 async function rememberFile(output: WorkflowOutput, { id }: ExportMediaRef): Promise<void> {
