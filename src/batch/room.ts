@@ -12,7 +12,7 @@ export function batchRoom(host: RoomHost): Room<BatchServices> {
       loadBatchOutput,
       markClipReview,
       saveStoredClip: async (...save) => (await import('./core/clip-save')).saveStoredClip(...save),
-      noteClipFile: async (...file) => (await import('./core/clip-save')).noteClipFile(...file),
+      noteClipFile: async (...file) => (await import('./core/clip-save')).noteClipFile(host, ...file),
       async openShortsBatch(request) {
         const page = host.route();
         const { openShortsBatch } = await import('./panel/shorts-batch');

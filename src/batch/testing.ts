@@ -62,11 +62,11 @@ export const shownJob = (): Promise<BatchSession | undefined> =>
 
 const noNeighbours: Neighbours = { load: () => Promise.reject(new Error('alone')), ifLoaded: () => undefined };
 
-/** Opens the panel without other rooms, until the test ends. `started` is what the opener waits for. */
-export function openPanel(request: ShortsBatchRequest) {
+/** Opens the panel, without other rooms by default, until the test ends. `started` is what the opener waits for. */
+export function openPanel(request: ShortsBatchRequest, neighbours = noNeighbours) {
   const toast = vi.fn<(message: string) => void>();
   const onPanelClose = vi.fn<(how: { navigatedAway: boolean }) => void>();
-  const started = openShortsBatch({ toast, neighbours: noNeighbours }, { onPanelClose, ...request });
+  const started = openShortsBatch({ toast, neighbours }, { onPanelClose, ...request });
   onTestFinished(() => void document.querySelector('.batch-panel')?.dispatchEvent(new Event('cancel')));
   return { toast, onPanelClose, started };
 }

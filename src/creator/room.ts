@@ -1,3 +1,4 @@
+import { saves } from '../bridge/receipts';
 import { dropWorkflowOutputs, storeWorkflowOutput } from '../bridge/workflow-store';
 import type { CreatorSeed } from '../model/creator';
 import type { CreatorServices } from '../model/neighbours';
@@ -39,6 +40,16 @@ export function creatorRoom(host: RoomHost): Room<CreatorServices> {
     openCreator({ media, fromBatchId });
   };
 
+  /** Tells posts of the shorts that were saved after they had been planned. */
+  async function followSaves(): Promise<void> {
+    const jobs = unsavedJobs();
+    if (!jobs.length) return;
+    const { loadBatch } = await host.neighbours.load('batch');
+    const batches = (await Promise.all(jobs.map(loadBatch))).filter(batch => batch !== undefined);
+    (await import('./calendar/saved-clips')).linkSavedClips(batches);
+    host.render();
+  }
+
   async function mountCreatorPage(main: HTMLElement, signal: AbortSignal): Promise<undefined> {
     const element = partOf(main, '#creator-host');
     const seed = { ...pendingSeed, tab: host.tabs().creatorTab };
@@ -64,14 +75,32 @@ export function creatorRoom(host: RoomHost): Room<CreatorServices> {
       },
     },
     clicks: [onAction('creator', () => openCreator())],
-    services: { readCreatorData: () => readCreatorData(), openCreator, creatorOutput },
+    services: {
+      readCreatorData: () => readCreatorData(),
+      async linkClipFile(record, file) {
+        if (unsavedJobs().includes(record.batchId)) {
+          (await import('./calendar/saved-clips')).linkClipFile(record, file);
+        }
+      },
+      openCreator,
+      creatorOutput,
+    },
     async start() {
       const hasNews = await restored;
       if (hasNews) host.render();
       // Posts may be missing in a document that couldn't be restored, and their videos with them.
       if (hasNews !== undefined) await dropUnlinkedOutputs().catch(() => undefined);
+      const follow = () => followSaves().catch(console.warn);
+      saves.addEventListener('end', follow);
+      await follow();
     },
   };
+}
+
+/** The ids of the batch jobs with a short that has a post, and no file that the post knows of. */
+function unsavedJobs(): string[] {
+  const unsaved = readCreatorData().posts.filter(({ media }) => media?.kind === 'batch' && !media.exportId);
+  return [...new Set(unsaved.map(({ media }) => media?.batchId ?? ''))];
 }
 
 /**

@@ -80,7 +80,7 @@ export interface CreatorMediaRef {
   projectId: string;
   /** The `createdAt` of the batch clip's output that was linked; 0 when any will do. */
   revision: number;
-  /** The id of the saved copy of an output that was handed to the calendar, if it had one by then. */
+  /** The id of the saved copy of an output, if it had one when it was handed to the calendar, or has been saved since. */
   exportId?: string;
   /** The size in bytes of such an output, by which a copy that was saved later is told from others of its name. */
   size?: number;

@@ -209,6 +209,8 @@ export interface RankingServices extends RankingStore {
 export interface CreatorServices {
   /** Reads the stored document afresh, and fails when it is damaged. */
   readCreatorData(): CreatorData;
+  /** Tells the posts that were planned with an output of a clip which file it was saved as. */
+  linkClipFile(record: ClipRecord, file: ExportMediaRef): Promise<void>;
   /** Closes the sheet and opens the creator page. */
   openCreator(seed?: CreatorSeed): void;
   /** Stores a finished video and opens a new post with it; the workflow's `onCalendar` leads here. */

@@ -2,11 +2,14 @@ import type { EditorContext } from '../../editor/core/context';
 import { mergeEditorExport } from '../../editor/export/output-data';
 import type { EditorOutput } from '../../model/editor-output';
 import type { EditingFields } from '../../model/ranges';
+import { editorRenderKey } from '../../model/render-key';
 import { formatDuration } from '../../shared/durations';
 import { icon } from '../../shared/icons';
 import { shortSeconds } from '../../timeline/short-length';
+import { tellPosts } from '../core/clip-save';
 import { changeJob, noteJob, rememberOutput } from '../core/current-job';
 import {
+  type BatchHost,
   findClip,
   inheritedContext,
   isClosed,
@@ -82,7 +85,7 @@ function editorContext(state: PanelState, clipId: string, { dialog, directOnly }
       await state.context.onBatchChange?.();
       state.jump(`[id="batch-clip-${clipId}"]`);
     },
-    recordEditorBatchOutput,
+    recordEditorBatchOutput: file => recordEditorBatchOutput(state.host, file),
     onExportSaved: () => isClosed(state) || state.context.onBatchChange?.(),
     onOutput: file => takeExport(state, clipId, file),
     onManualBatch(ranges) {
@@ -105,11 +108,18 @@ function editorContext(state: PanelState, clipId: string, { dialog, directOnly }
 }
 
 /** Links a file that the editor has saved to its clip. The panel that shows the job by then shows the file too. */
-async function recordEditorBatchOutput(file: EditorOutput): Promise<void> {
-  const { owner, blob, name, duration, createdAt, exportRequestId } = file;
-  if (owner.kind !== 'batch-clip' || !(await loadBatch(owner.batchId))) return;
+async function recordEditorBatchOutput(host: BatchHost, file: EditorOutput): Promise<void> {
+  const { owner, blob, name, duration, createdAt, exportRequestId, media, renderKey } = file;
+  if (owner.kind !== 'batch-clip') return;
+  const { batchId, clipId } = owner;
+  const clip = (await loadBatch(batchId))?.clips.find(({ id }) => id === clipId);
+  if (!clip) return;
   const output = { blob, name, duration, createdAt, exportRequestId, poster: '' };
-  await changeJob(owner.batchId, batch => mergeEditorExport(batch, file)?.batch ?? batch, output);
+  await changeJob(batchId, batch => mergeEditorExport(batch, file)?.batch ?? batch, output);
+  // The very short that the clip had already, and that posts may have been planned with.
+  const isSame = clip.status === 'done' && editorRenderKey(clip) === renderKey;
+  const record = { tool: 'batch', batchId, clipId, createdAt: clip.outputCreatedAt } as const;
+  if (isSame && media) await tellPosts(host, record, media);
 }
 
 /** Makes a file of the editor the clip's result. One that its save has linked already stays saved. */

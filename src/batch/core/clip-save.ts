@@ -6,6 +6,7 @@ import { type BatchSaveResult, saveBatchClip, withEarlierFile } from '../job/bat
 import { loadBatch, loadBatchOutput } from '../job/batch-store';
 import { withClip } from '../job/job-clips';
 import { changeClip, changeJob, noteJob } from './current-job';
+import type { BatchHost } from './state';
 
 // The way of a finished clip to the device: from the panel, or from the step that it was handed on to.
 
@@ -52,8 +53,16 @@ export async function saveStoredClip(
 }
 
 /** Notes a file of an output that its clip no longer has, because it was changed since. */
-export async function noteClipFile({ batchId, clipId }: ClipRecord, file: ExportMediaRef): Promise<void> {
+export async function noteClipFile(host: BatchHost, record: ClipRecord, file: ExportMediaRef): Promise<void> {
+  const { batchId, clipId } = record;
+  await tellPosts(host, record, file);
   const clips = (await loadBatch(batchId))?.clips;
   if (!clips?.some(({ id }) => id === clipId)) return;
   await noteJob(batchId, batch => withClip(batch, clipId, clip => withEarlierFile(clip, file)));
+}
+
+/** Tells the posts that were planned with an output of a clip of its file. That is saved, whatever becomes of them. */
+export async function tellPosts({ neighbours }: BatchHost, record: ClipRecord, file: ExportMediaRef): Promise<void> {
+  const link = async () => (await neighbours.load('creator')).linkClipFile(record, file);
+  await link().catch(console.warn);
 }

@@ -6,6 +6,7 @@ import { featured } from '../../../simulator/site/featured';
 import type { EditorContext } from '../../editor/core/context';
 import type { BatchSession } from '../../model/batch-job';
 import type { Route } from '../../model/navigation';
+import type { CreatorServices, Neighbours } from '../../model/neighbours';
 import type { Project } from '../../model/project';
 import type { ReceiveVideo } from '../../model/video-hand-over';
 import type { RenderOptions } from '../../render/recording/video-renderer';
@@ -259,6 +260,33 @@ test('a clip that is saved after it has left the panel is saved there, as long a
     await deleteSavedVideo(savedMedia?.id ?? '');
   }
   expect(await saveStoredClip({ ...record, createdAt: 4 }, saveOutput)).toBeUndefined();
+});
+
+test('a post that was planned with a short learns of its file from the editor too, and of one that came later than a change', async () => {
+  const job = await storedJob([{ status: 'done', outputCreatedAt: 5 }]);
+  const [clipId = ''] = job.clips.map(({ id }) => id);
+  const linkClipFile = vi.fn<CreatorServices['linkClipFile']>();
+  const load = async (room: string) => (room === 'creator' ? { linkClipFile } : Promise.reject(new Error(room)));
+  const neighbours = { load, ifLoaded: () => undefined } as unknown as Neighbours;
+  await openPanel({ batchId: job.id, editClipId: clipId }, neighbours).started;
+  const [project, editor] = openEditor.mock.lastCall ?? [];
+  if (!project || !editor?.exportOwner) throw new Error('No editor.');
+  const record = { tool: 'batch', batchId: job.id, clipId, createdAt: 5 } as const;
+  const file = (id: string) => ({ kind: 'export', id, name: 'a.mp4' }) as const;
+  const [early, same, other] = [file('1'), file('2'), file('3')];
+  const made = newEditorOutput(project, editor.exportOwner, new Blob(['v']), 'a.mp4', 1);
+  await editor.recordEditorBatchOutput?.({ ...made, media: same });
+  expect(linkClipFile.mock.calls).toEqual([[record, same]]);
+
+  // Another look is another short, and its file not that of the post.
+  const changed = { ...project, headline: '새 제목' };
+  await editor.save(changed);
+  const remade = newEditorOutput(changed, editor.exportOwner, new Blob(['v']), 'a.mp4', 1);
+  await editor.recordEditorBatchOutput?.({ ...remade, media: other });
+  const { services } = batchRoom({ neighbours } as RoomHost);
+  for (const _ of ['first', 'again']) await services?.noteClipFile(record, early);
+  expect(linkClipFile.mock.calls).toEqual([same, early, early].map(file => [record, file]));
+  expect((await shownJob())?.clips[0]).toMatchObject({ savedMedia: other, exportMediaHistory: [same, early] });
 });
 
 test('a saved short whose file was deleted can be saved again, and comes back only when that is asked for', async () => {

@@ -241,7 +241,13 @@ describe('linked videos', () => {
     expect(await resolveCreatorMedia({ kind: 'export', id: 'at-100' }, loaders)).toMatchObject({
       video: video('at-100'),
     });
-    expect(await resolveCreatorMedia({ kind: 'batch', id: 'done', revision: 7 }, loaders)).toMatchObject({ output });
+    const clip = { kind: 'batch', id: 'done', revision: 7 } as const;
+    // Of a saved clip the file outlives the job, and the job the file.
+    expect(await resolveCreatorMedia({ ...clip, exportId: 'at-0' }, { ...loaders, loadBatch: vi.fn() })).toMatchObject({
+      video: video('at-0'),
+    });
+    for (const exportId of [undefined, 'gone'])
+      expect(await resolveCreatorMedia({ ...clip, exportId }, loaders)).toMatchObject({ output });
   });
 
   test.each([

@@ -1,7 +1,7 @@
 import type { VideoPage } from '../../bridge/exports-store';
 import type { BatchClip, BatchOutput, BatchSession } from '../../model/batch-job';
 import { type CreatorMediaRef, savedIdOf } from '../../model/creator';
-import { type SavedVideo, withoutStamp } from '../../model/export-media';
+import { exportIdOf, type SavedVideo, withoutStamp } from '../../model/export-media';
 import type { WorkflowOutput } from '../../model/workflow';
 import { parseJson } from '../../shared/settings';
 import { isRecord } from '../../shared/text';
@@ -61,6 +61,15 @@ export function clipLink(clip: BatchClip, batchId: string): MediaLink | null {
   );
 }
 
+/** The link to a clip's output with the file that this was saved as, if there is one. One that knows its file keeps it. */
+export function withSavedFile<Link extends MediaLink | null>(link: Link, batches: readonly BatchSession[]): Link {
+  if (link?.kind !== 'batch' || link.exportId) return link;
+  const clip = batches.find(({ id }) => id === link.batchId)?.clips.find(({ id }) => id === link.id);
+  const isSame = clip?.status === 'done' && (!link.revision || link.revision === clip.outputCreatedAt);
+  const exportId = isSame ? exportIdOf(clip.savedMedia) : undefined;
+  return exportId ? { ...link, exportId } : link;
+}
+
 interface MediaSources {
   /** The video that was handed to the calendar. */
   seed?: MediaLink;
@@ -89,9 +98,10 @@ export async function resolveCreatorMedia(
   loaders: MediaLoaders,
 ): Promise<ResolvedCreatorMedia> {
   if (!link) throw new Error('연결한 완성 영상이 없어요.');
+  const savedId = link.kind === 'workflow' ? undefined : savedIdOf(link);
+  const video = savedId && (await findExport(savedId, loaders));
+  if (video && video.size !== 0 && video.blob?.size !== 0) return { kind: 'export', video };
   if (link.kind === 'export') {
-    const video = await findExport(link.id, loaders);
-    if (video && video.size !== 0 && video.blob?.size !== 0) return { kind: 'export', video };
     throw new Error('연결한 파일을 찾지 못했어요. 일정 수정에서 완성 영상을 다시 연결해주세요.');
   }
   let output: WorkflowOutput | BatchOutput | undefined;

@@ -1,4 +1,4 @@
-import type { CreatorChannel, CreatorData, CreatorMetric, CreatorPost } from '../../model/creator';
+import type { CreatorChannel, CreatorData, CreatorMediaRef, CreatorMetric, CreatorPost } from '../../model/creator';
 import { buildChannel, buildMetric, buildPost, byId, type Input, type PostInput } from './creator-data';
 import { readCreatorData, writeCreatorData } from './creator-document';
 import { MAX_EPISODES } from './series-data';
@@ -17,6 +17,8 @@ export interface CreatorStore {
   /** Adds all of the entries as new posts at the first stage, or none. */
   saveSeries(entries: readonly PostInput[]): CreatorPost[];
   saveMetric(input: Input<CreatorMetric>): CreatorMetric;
+  /** Gives posts other links. Where `linkOf` answers every link as it is, nothing is written. */
+  relink(linkOf: (media: CreatorMediaRef | null) => CreatorMediaRef | null): void;
 }
 
 export function createCreatorStore(storage = windowStorage): CreatorStore {
@@ -54,6 +56,12 @@ export function createCreatorStore(storage = windowStorage): CreatorStore {
         return entries.map(entry => putLast(data.posts, buildPost({ ...entry, stage: '기획' }, data)));
       }),
     saveMetric: input => change(data => putLast(data.metrics, buildMetric(input, data))),
+    relink(linkOf) {
+      if (read().posts.every(({ media }) => linkOf(media) === media)) return;
+      change(({ posts }) => {
+        for (const post of posts) post.media = linkOf(post.media);
+      });
+    },
   };
 }
 

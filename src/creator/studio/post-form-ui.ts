@@ -23,6 +23,7 @@ import {
   linkOf,
   linkText,
   type MediaLink,
+  withSavedFile,
 } from '../calendar/creator-media';
 import { NEW_POST, newPostKey, proposedPostKey, withoutProposal, withProposedPost } from '../calendar/forms-data';
 import { DEFAULT_TIME } from '../calendar/series-data';
@@ -93,7 +94,11 @@ function channelsOf({ editPost }: StudioState, { channels, posts }: CreatorData)
 
 function shownPost(state: StudioState, data: CreatorData) {
   const { media, channelId, ...post } = postForm.shown(state, data);
-  return { ...post, media: linkOf(media), channelId: offeredId(channelsOf(state, data), channelId) };
+  return {
+    ...post,
+    media: withSavedFile(linkOf(media), state.batches),
+    channelId: offeredId(channelsOf(state, data), channelId),
+  };
 }
 
 /** The headline of a short as a title, which has one line. The sample of a template stands on many shorts and names none. */

@@ -5,7 +5,7 @@ import { onHook } from '../../shared/room';
 import { parseJson } from '../../shared/settings';
 import { oneLine } from '../../shared/text';
 import { activeChannels, byId, type PostInput } from '../calendar/creator-data';
-import { clipLink } from '../calendar/creator-media';
+import { clipLink, withSavedFile } from '../calendar/creator-media';
 import {
   SERIES,
   SERIES_DRAFT,
@@ -78,6 +78,7 @@ const dropEpisodes = (state: StudioState): void => changeForms(state, forms => w
 const draftedPosts = (state: StudioState, { channels }: CreatorData): PostInput[] =>
   episodesOf(state).map((entry, index) => ({
     ...entry,
+    media: withSavedFile(entry.media, state.batches),
     channelId: offeredId(activeChannels(channels), entry.channelId),
     newId: index ? undefined : state.forms[SERIES_DRAFT]?.id,
   }));
