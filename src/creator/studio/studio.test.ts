@@ -385,9 +385,12 @@ test('a batch becomes a series with its headlines, but without the sample of a t
   submit('creator-series-form', { count: '3' });
   expect(toast).toHaveBeenCalledWith('선택한 결과 묶음의 편수 이하로 정해주세요.');
   submit('creator-series-form', { count: '2' });
+  // A short may be saved while its draft waits.
+  Object.assign(batch.clips[0] ?? {}, { savedMedia: { kind: 'export', id: '9', name: '9.mp4' } });
   submit('creator-series-confirm', { 'day-1': '2026-05-01' });
+  const media = { kind: 'batch', id: 'a', batchId: 'job', revision: 7, exportId: '9' };
   expect(store.read().posts).toMatchObject([
-    { title: '첫 질문', day: DAY, series: '파스타', media: { kind: 'batch', id: 'a', batchId: 'job', revision: 7 } },
+    { title: '첫 질문', day: DAY, series: '파스타', media },
     { title: '클립 b', day: '2026-05-01', order: 2, media: null },
   ]);
 });
