@@ -68,14 +68,19 @@ test('a project opens with a template that exists, and without cards made for so
   expect(keepsCards({ musicPreRoll: 5 }, {})).toBe(true);
 });
 
-test('a finished short offers its own latest file, and not that of another short of its project', async () => {
+test('a short offers its own latest file, and only a project without one that of another short', async () => {
   const project = { ...link, id: 'week', kind: 'sample' } as const;
   const owner = { kind: 'project', projectId: project.id } as const;
-  await storeEditorOutput(newEditorOutput(project, owner, new Blob(['film']), '월요일.webm', 10));
+  for (const [index, name] of ['월요일', '화요일'].entries()) {
+    const made = { ...project, start: 20 * index, end: 20 * index + 10 };
+    const output = newEditorOutput(made, owner, new Blob(['film']), `${name}.webm`, 10);
+    await storeEditorOutput({ ...output, createdAt: index });
+  }
   for (const [start, isFinishedShort, offer] of [
     [2, true, '완성본 있음 · 월요일.webm'],
-    [20, true, undefined],
-    [20, false, '완성본 있음 · 월요일.webm'],
+    [2, false, '완성본 있음 · 월요일.webm'],
+    [40, true, undefined],
+    [40, false, '완성본 있음 · 화요일.webm'],
   ] as const) {
     const session = await openEditor({ ...project, start, end: start + 8 }, contextWith({ isFinishedShort }));
     // The editor has asked before.

@@ -1,7 +1,9 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import { installPhone, PhoneError } from '../../simulator/phone/install';
 import type { CreatorPost } from '../../src/model/creator';
+import type { EditorOutput } from '../../src/model/editor-output';
 import type { BatchServices, WorkflowServices } from '../../src/model/neighbours';
+import type { Project } from '../../src/model/project';
 import type { WorkflowDraft } from '../../src/model/workflow';
 
 let phone = installPhone();
@@ -42,6 +44,23 @@ async function openWith(count: number): Promise<void> {
   for (let number = 1; number <= count; number++) await addSavedVideo(film, `170000000000${number % 10}-${number}.mp4`);
   await services.openSavedSources('finished');
   await shown('#saved-video-list[aria-busy="false"]');
+}
+
+/** Stores a finished file of the project, and the id under which the device has it. */
+async function storeFilm(made: Project, id?: string, output = outputOf(made)): Promise<EditorOutput> {
+  await storeEditorOutput({ ...output, ...(id && { saved: true, media: { kind: 'export', id, name: output.name } }) });
+  return output;
+}
+
+const outputOf = (made: Project) =>
+  newEditorOutput(made, { kind: 'project', projectId: made.id }, film, '시장.webm', 5);
+
+/** Opens a finished video in the editor, and waits for its headline there. */
+async function opened(headline: string, id = '3') {
+  vi.mocked(host.launchEditor).mockClear();
+  await press(`[data-saved-video-edit="${id}"]`);
+  await expect.poll(() => vi.mocked(host.launchEditor).mock.lastCall?.[0]).toMatchObject({ headline });
+  return vi.mocked(host.launchEditor).mock.lastCall?.[1]?.short;
 }
 
 test('videos come by twenties, the way back keeps them, and a filter reads on without reading the jobs again', async () => {
@@ -162,33 +181,23 @@ test('an original is played or missed, and its link is saved', async () => {
 
 test('a short from the editor opens as it was made, leads to its original, and brings its texts to the upload step', async () => {
   const made = await host.saveProjectWithVideo(project({ title: '시장', headline: '만 원의 장보기' }), film);
-  const output = newEditorOutput(made, { kind: 'project', projectId: made.id }, film, '시장.webm', 5);
-  await storeEditorOutput({ ...output, saved: true, media: { kind: 'export', id: '3', name: '시장.webm' } });
+  await storeFilm(made, '3');
   host.saveProject({ ...made, start: 20, end: 30, headline: '다음 편' });
   await openWith(3);
-  const opened = async (headline: string) => {
-    vi.mocked(host.launchEditor).mockClear();
-    await press('[data-saved-video-edit="3"]');
-    await expect.poll(() => vi.mocked(host.launchEditor).mock.lastCall?.[0]).toMatchObject({ id: made.id, headline });
-    return vi.mocked(host.launchEditor).mock.lastCall?.[1]?.short;
-  };
   const short = await opened('만 원의 장보기');
   expect(short?.isApart).toBe(true);
   const edited = { ...made, headline: '오천 원의 장보기' };
   await short?.store(edited);
+  // Edits stay with this file until the device has a newer one of them.
+  const newer = await storeFilm(edited);
   await opened('오천 원의 장보기');
-  // Once a newer file has the edits, this one is again what it was.
-  const newer = newEditorOutput(edited, { kind: 'project', projectId: made.id }, film, '새 시장.webm', 5);
-  await storeEditorOutput(newer);
-  await opened('오천 원의 장보기');
-  await storeEditorOutput({ ...newer, saved: true, media: { kind: 'export', id: '2', name: '새 시장.webm' } });
+  await storeFilm(edited, '2', newer);
   await opened('만 원의 장보기');
-  // A project that still is the short takes part, until it goes on to another one.
+  await deleteSavedVideo('2');
+  await opened('오천 원의 장보기');
+  // What its project shows after a while on another short is no edit of this one.
   host.saveProject(made);
-  const own = await opened('만 원의 장보기');
-  expect(own?.isApart).toBe(false);
-  await own?.store({ ...made, start: 20, end: 30, headline: '다음 편' });
-  await opened('만 원의 장보기');
+  await opened('오천 원의 장보기');
   await press('[data-saved-video-original="3"]');
   await press('[data-original-inspect="play"]');
   await says('.video-viewer h2', '원본 · 시장');
@@ -196,6 +205,28 @@ test('a short from the editor opens as it was made, leads to its original, and b
   host.closeSheet();
   await press('[data-saved-video-upload="3"]');
   await expect.poll(() => sendToUpload.mock.lastCall).toMatchObject([{ project: { headline: '만 원의 장보기' } }]);
+});
+
+test('a short opens as its project was corrected last, until that goes on to another one', async () => {
+  const made = await host.saveProjectWithVideo(project({ headline: '첫 제목' }), film);
+  await storeFilm(made, '3');
+  await openWith(3);
+  const correct = (headline: string) => host.saveProject({ ...made, end: made.end + 1, headline });
+  correct('둘째 제목');
+  const short = await opened('둘째 제목');
+  expect(short?.isApart).toBe(false);
+  await short?.store(made);
+  const latest = correct('셋째 제목');
+  await opened('셋째 제목');
+  const newer = await storeFilm(latest);
+  await opened('셋째 제목');
+  await storeFilm(latest, '2', newer);
+  correct('넷째 제목');
+  await opened('넷째 제목', '2');
+  await opened('첫 제목');
+  await short?.store({ ...made, start: 20, end: 30, headline: '다음 편' });
+  host.saveProject({ ...made, start: 20, end: 30, headline: '다음 편' });
+  await opened('셋째 제목', '2');
 });
 
 test('a copy goes where the creator wants it, and the answer for a lost file is no video', async () => {

@@ -106,8 +106,8 @@ export async function shortIdOf({ id, owner, snapshot }: EditorOutput): Promise<
 export async function latestEditorOutput(owner: OutputOwner, short?: Project): Promise<EditorOutput | undefined> {
   const cursor = await newestOf(owner);
   const newest = cursor?.value;
-  for (let made = short && cursor; made; made = await made.continue()) {
-    if (short && made.value.blob.size && isSameShort(made.value.snapshot, short)) return asOfNow(made.value);
+  for (let made = cursor; short && made; made = await made.continue()) {
+    if (made.value.blob.size && isSameShort(made.value.snapshot, short)) return asOfNow(made.value);
   }
   return newest && asOfNow(newest);
 }
@@ -166,42 +166,35 @@ export function saveEditorOutput({ link, ...steps }: EditorSaveSteps): Promise<E
 const editsOf = ({ id }: EditorOutput) => `${id}:edited`;
 
 /**
- * Stores the short of a finished file as it is edited, or drops what was stored. It is an output without a film, so that
- * every edit is a small write, and without an owner who would find it.
+ * Stores the short of a finished file as it is edited, or drops what was stored. `linked` says that its project has the
+ * same. It is an output without a film, so that every edit is a small write, and without an owner who would find it.
  */
-export async function storeEdits(output: EditorOutput, edited: Project | undefined): Promise<void> {
+export async function storeEdits(output: EditorOutput, edited: Project | undefined, linked: boolean): Promise<void> {
   const id = editsOf(output);
-  const own = {
-    id,
-    ownerKey: id,
-    blob: new Blob(),
-    media: undefined,
-    saved: false,
-    linked: false,
-    createdAt: Date.now(),
-  };
+  const own = { id, ownerKey: id, blob: new Blob(), media: undefined, saved: false, linked };
   if (edited) await put({ ...output, ...own, snapshot: edited });
   else await (await openOutputs()).delete('outputs', id);
 }
 
-/** The short of a finished file: as it was edited last, unless a newer file on the device has that, else as it was recorded. */
-export async function shortOfOutput(output: EditorOutput): Promise<Project> {
-  const edited = (await (await openOutputs()).get('outputs', editsOf(output)))?.snapshot;
-  const key = edited && editorRenderKey(edited);
-  const takes: EditorOutput[] = [];
-  for (let made = key ? await newestOf(output.owner) : null; made; made = await made.continue()) {
-    if (made.value.renderKey === key) takes.push(made.value);
-  }
-  for (const take of takes) if ((await asOfNow(take)).saved) return output.snapshot;
-  return edited ?? output.snapshot;
-}
-
-/** Whether the project of a finished file has been corrected since, and neither the file nor a newer one has that. */
-export async function goesOnWith(output: EditorOutput, project: Project): Promise<boolean> {
+/**
+ * The short of a finished file as it was changed last: in its project while that still is this short, or with the file. What
+ * a newer file on the device has belongs to that one.
+ */
+export async function shortOfOutput(output: EditorOutput, project: Project): Promise<Project> {
   const edits = await (await openOutputs()).get('outputs', editsOf(output));
-  const changedAt = edits?.createdAt ?? output.createdAt;
-  const newest = await newestOf(output.owner);
-  return newest?.value.id === output.id && isSameShort(project, output.snapshot) && project.updatedAt > changedAt;
+  const newer: EditorOutput[] = [];
+  for (let made = await newestOf(output.owner); made && made.value.id !== output.id; made = await made.continue()) {
+    newer.push(made.value);
+  }
+  const isOnDevice = async (isMeant: (made: EditorOutput) => boolean) => {
+    for (const made of newer.filter(isMeant)) if ((await asOfNow(made)).saved) return true;
+    return false;
+  };
+  const isChanged = edits ? edits.linked : project.updatedAt > output.createdAt;
+  const goesOn = isChanged && isSameShort(project, output.snapshot);
+  if (goesOn && !(await isOnDevice(({ snapshot }) => isSameShort(snapshot, project)))) return project;
+  const key = edits && editorRenderKey(edits.snapshot);
+  return edits && !(await isOnDevice(({ renderKey }) => renderKey === key)) ? edits.snapshot : output.snapshot;
 }
 
 /** Saves a stored output that has left its editor, and answers its file on the device; nothing when the record is gone. */

@@ -1,5 +1,5 @@
 import { outputProject } from '../../editor/export/output-data';
-import { goesOnWith, outputOfExport, projectOfExport, shortOfOutput, storeEdits } from '../../editor/export/outputs';
+import { outputOfExport, projectOfExport, shortOfOutput, storeEdits } from '../../editor/export/outputs';
 import type { BatchSession } from '../../model/batch-job';
 import { exportIdOf, type SavedVideo } from '../../model/export-media';
 import type { Project } from '../../model/project';
@@ -64,14 +64,14 @@ export async function shortBehind(
   const imported = host.projects().find(({ importedAs }) => importedAs === videoId);
   if (imported) return { project: imported };
   const output = await outputOfExport(videoId);
-  const made = output && (await shortOfOutput(output));
-  const project = host.projects().find(({ id }) => id === made?.id);
-  if (!made || !project) return undefined;
-  const isApart = editorRenderKey(project) !== editorRenderKey(made) && !(await goesOnWith(output, project));
+  const project = host.projects().find(({ id }) => id === output?.snapshot.id);
+  if (!output || !project) return undefined;
+  const made = await shortOfOutput(output, project);
+  const isApart = editorRenderKey(project) !== editorRenderKey(made);
   const short: FinishedShort = {
     isApart,
     // The project goes on to the next short in the same editor.
-    store: edited => storeEdits(output, isApart || isSameShort(edited, output.snapshot) ? edited : undefined),
+    store: edited => storeEdits(output, isApart || isSameShort(edited, output.snapshot) ? edited : undefined, !isApart),
   };
   return { project: isApart ? { ...foundInSource(project), ...made } : project, short };
 }
