@@ -277,8 +277,6 @@ function jumpTo(editor: EditorState, mode: string): void {
 
 /** Hands the video on once the editor has closed; it stays open where its project can't be stored. */
 async function leaveWith(editor: EditorState, receive: ReceiveVideo | undefined): Promise<void> {
-  // A device that was full when the video was finished may have room now: without its record nothing leads back to its work.
-  if (editor.exportRecord) await storeEditorOutput(editor.exportRecord).catch(() => undefined);
   const { exportRecord: output, abort, toast } = editor;
   if (!output) return;
   await editor.close();

@@ -7,7 +7,9 @@ import {
   editorSaveNeedsRecording,
   latestEditorOutput,
   projectOfExport,
+  removeProjectOutputs,
   saveEditorOutput,
+  saveStoredOutput,
   shortIdOf,
   storeEditorOutput,
 } from './outputs';
@@ -142,6 +144,23 @@ test('a store without room keeps no file from being written', async () => {
     message: expect.stringContaining('파일은 저장됐어요'),
   });
   expect(steps.write).toHaveBeenCalledOnce();
+});
+
+test('a video that a full device has refused is recorded when it is saved later, unless its project is gone', async () => {
+  const put = vi.spyOn(IDBObjectStore.prototype, 'put').mockImplementation(() => {
+    throw new DOMException('No space left.', 'QuotaExceededError');
+  });
+  const [kept, deleted] = [outputOf('full'), outputOf('gone')];
+  for (const output of [kept, deleted]) await expect(storeEditorOutput(output)).rejects.toThrow();
+  const save = ({ id, blob }: EditorOutput) => {
+    const media = { kind: 'export', id, name: '영상.webm' } as const;
+    return saveStoredOutput(id, blob, async () => ({ persisted: true, message: '', media }));
+  };
+  expect(await save(kept)).toBeUndefined();
+  put.mockRestore();
+  await removeProjectOutputs('gone');
+  expect([await save(kept), await save(deleted)]).toMatchObject([{ id: kept.id }, undefined]);
+  expect(await projectOfExport(kept.id)).toEqual(kept.snapshot);
 });
 
 test('after a restart a save goes on where it stood', async () => {

@@ -20,16 +20,21 @@ const openOutputs = onDeviceDatabase<OutputsSchema>('kovimbra-editor-outputs', 1
 
 const NO_ROOM = '완성본 보관 공간을 확인해주세요.';
 
+/** Outputs that a full device has refused. It may have room by the time that they are saved. */
+const refused = new Map<string, EditorOutput>();
+
 /**
  * Stores a finished file. Older outputs of the owner make room: the saved ones at once, the others where space runs
  * out.
  */
 export async function storeEditorOutput(output: EditorOutput): Promise<void> {
+  refused.set(output.id, output);
   await put(output).catch(async () => {
     // Where nothing fits, a record could not be written without its file either.
     await makeRoom(outdated => outdated.delete());
     await put(output);
   });
+  refused.delete(output.id);
   // The output is stored, whatever becomes of the others.
   await makeRoom(dropSavedFile).catch(() => undefined);
 }
@@ -73,10 +78,12 @@ async function dropSavedFile(outdated: OutputCursor): Promise<void> {
 
 /** Removes the finished files of one project, or of all. Those of batch clips stay with their jobs. */
 export async function removeProjectOutputs(projectId?: string): Promise<void> {
+  const isMeant = ({ owner }: EditorOutput) =>
+    owner.kind === 'project' && (projectId ?? owner.projectId) === owner.projectId;
+  for (const output of refused.values()) if (isMeant(output)) refused.delete(output.id);
   await transact(await openOutputs(), ['outputs'], 'readwrite', async transaction => {
     for (let next = await transaction.objectStore('outputs').openCursor(); next; next = await next.continue()) {
-      const { owner } = next.value;
-      if (owner.kind === 'project' && (projectId ?? owner.projectId) === owner.projectId) await next.delete();
+      if (isMeant(next.value)) await next.delete();
     }
   });
 }
@@ -199,6 +206,8 @@ export async function shortOfOutput(output: EditorOutput, project: Project): Pro
 
 /** Saves a stored output that has left its editor, and answers its file on the device; nothing when the record is gone. */
 export async function saveStoredOutput(id: string, blob: Blob, write: WriteFile): Promise<ExportMediaRef | undefined> {
+  const late = refused.get(id);
+  if (late) await storeEditorOutput(late).catch(() => undefined);
   const stored = await (await openOutputs()).get('outputs', id);
   if (!stored) return undefined;
   const output = { ...(await asOfNow(stored)), blob };
