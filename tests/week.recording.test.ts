@@ -52,6 +52,11 @@ async function openProject(page: Page, name: string): Promise<void> {
   await page.waitForSelector(READY);
 }
 
+async function closeEditor(page: Page): Promise<void> {
+  await page.keyboard.press('Escape');
+  await page.waitForSelector('dialog[open]', { state: 'detached' });
+}
+
 /** Opens the finished videos, the newest first. */
 async function openFinished(page: Page, count: number): Promise<void> {
   await page.click('.workflow-shortcuts [data-flow-jump="2"]');
@@ -88,6 +93,11 @@ test('a week on a phone: seven shorts, each saved another way, lead back to thei
   await make(page);
   await entitle(page, GO_ON, '수요일 제목', '월요일 제목');
   await save(page);
+
+  // The latest short of the project is corrected, and not made again.
+  await openProject(page, 'sample');
+  await write(page, '화요일 저녁');
+  await closeEditor(page);
 
   // From a film that another app has shared.
   const film = { videoUrl: '/assets/template-sample.mp4', videoName: '바다.mp4', videoMime: 'video/mp4' };
@@ -130,16 +140,16 @@ test('a week on a phone: seven shorts, each saved another way, lead back to thei
   await page.click('[data-rank-action="produce"]');
   await entitle(page, '[data-rank-action="upload"]', '일요일 제목');
 
-  const week = [
+  const week: [day: string, start: string, headline?: string][] = [
     ['일요일', ''],
     ['토요일', '0:09.0'],
     ['금요일', '0:06.0'],
     ['목요일', '0:03.0'],
     ['수요일', '0:02.0'],
-    ['화요일', '0:08.0'],
+    ['화요일', '0:08.0', '화요일 저녁'],
     ['월요일', '0:02.0'],
-  ] as const;
-  for (const [index, [day, start]] of week.entries()) {
+  ];
+  for (const [index, [day, start, headline = day]] of week.entries()) {
     await openFinished(page, week.length);
     await page.click(`[data-saved-video-edit] >> nth=${index}`);
     if (!start) {
@@ -149,9 +159,8 @@ test('a week on a phone: seven shorts, each saved another way, lead back to thei
       await page.waitForSelector(READY);
       expect(await page.inputValue('[data-trim-time="start"]')).toBe(start);
       await page.click('#editor [data-tab="caption"]');
-      expect(await page.inputValue(HEADLINE)).toBe(day);
-      await page.keyboard.press('Escape');
-      await page.waitForSelector('dialog[open]', { state: 'detached' });
+      expect(await page.inputValue(HEADLINE)).toBe(headline);
+      await closeEditor(page);
     }
     await page.click(`[data-saved-video-upload] >> nth=${index}`);
     await page.waitForSelector('body[data-page="upload"]');

@@ -1,3 +1,4 @@
+import type { EditorOutput } from '../model/editor-output';
 import type { PageTabs, ReturnTarget, Route } from '../model/navigation';
 import type { Neighbours, WorkflowEditorOptions } from '../model/neighbours';
 import type { Project, ProjectKind } from '../model/project';
@@ -144,6 +145,8 @@ export interface FinishedShort {
   isApart: boolean;
   /** Stores the short as it is edited, with its file. */
   store(edited: Project): Promise<unknown>;
+  /** Takes a file that was made and saved in the same editor: what is edited from then on is stored with that. */
+  follow(newer: EditorOutput): void;
 }
 
 /** How a room asks the editor to open. */

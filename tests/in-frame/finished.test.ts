@@ -11,7 +11,7 @@ const { countOf, job, press, pressAction, project, says, shown, testLibrary, tex
   './testing'
 );
 const { newEditorOutput } = await import('../../src/editor/export/output-data');
-const { saveEditorOutput, storeEditorOutput } = await import('../../src/editor/export/outputs');
+const { saveEditorOutput, storeEditorOutput, storeWork } = await import('../../src/editor/export/outputs');
 const { addSavedVideo, deleteSavedVideo, listSavedVideos, saveOutput } = await import('../../src/bridge/output');
 const { host, services, rooms, toasts, toasted, visit, reset } = testLibrary();
 
@@ -193,6 +193,11 @@ test('a short from the editor opens as it was made, leads to its original, and b
   await opened('오천 원의 장보기');
   await storeFilm(edited, '2', newer);
   await opened('만 원의 장보기');
+  // What is edited after it was saved is stored with the newer one.
+  short?.follow(newer);
+  await short?.store({ ...edited, headline: '천 원의 장보기' });
+  await opened('천 원의 장보기', '2');
+  await opened('만 원의 장보기');
   await deleteSavedVideo('2');
   await opened('오천 원의 장보기');
   // What its project shows after a while on another short is no edit of this one.
@@ -211,21 +216,29 @@ test('a short opens as its project was corrected last, until that goes on to ano
   const made = await host.saveProjectWithVideo(project({ headline: '첫 제목' }), film);
   await storeFilm(made, '3');
   await openWith(3);
-  const correct = (headline: string) => host.saveProject({ ...made, end: made.end + 1, headline });
-  correct('둘째 제목');
+  const edit = async (edited: Project) => {
+    const stored = host.saveProject(edited);
+    await storeWork(stored);
+    return stored;
+  };
+  const correct = (headline: string) => edit({ ...made, end: made.end + 1, headline });
+  await correct('둘째 제목');
   const short = await opened('둘째 제목');
   expect(short?.isApart).toBe(false);
   await short?.store(made);
-  const latest = correct('셋째 제목');
-  await opened('셋째 제목');
+  const latest = await correct('셋째 제목');
+  expect((await opened('셋째 제목'))?.isApart).toBe(false);
+  // Its next short gets another template before the editor opens.
+  host.saveProject({ ...latest, style: 'kinetic', headline: '견본 제목' });
+  expect((await opened('셋째 제목'))?.isApart).toBe(true);
   const newer = await storeFilm(latest);
   await opened('셋째 제목');
   await storeFilm(latest, '2', newer);
-  correct('넷째 제목');
+  await correct('넷째 제목');
   await opened('넷째 제목', '2');
   await opened('첫 제목');
   await short?.store({ ...made, start: 20, end: 30, headline: '다음 편' });
-  host.saveProject({ ...made, start: 20, end: 30, headline: '다음 편' });
+  await edit({ ...made, start: 20, end: 30, headline: '다음 편' });
   await opened('셋째 제목', '2');
 });
 

@@ -72,9 +72,11 @@ async function makeRoom(drop: (outdated: OutputCursor) => unknown): Promise<void
 async function dropSavedFile(outdated: OutputCursor): Promise<void> {
   const { saved, linked, snapshot, ...output } = outdated.value;
   if (!saved || !linked) return;
-  const { poster, recommendations, sourceTranscript, trimHistory, ...work } = snapshot;
-  await outdated.update({ ...output, saved, linked, snapshot: work, blob: new Blob() });
+  await outdated.update({ ...output, saved, linked, snapshot: withoutSource(snapshot), blob: new Blob() });
 }
+
+/** The short alone. What was found in the whole source is large, and its project has it. */
+const withoutSource = ({ poster, recommendations, sourceTranscript, trimHistory, ...short }: Project): Project => short;
 
 /** Removes the finished files of one project, or of all. Those of batch clips stay with their jobs. */
 export async function removeProjectOutputs(projectId?: string): Promise<void> {
@@ -124,6 +126,9 @@ async function asOfNow(stored: EditorOutput): Promise<EditorOutput> {
   return { ...output, linked: output.saved && output.linked };
 }
 
+/** What the key of a record ends with that has edits and no file. */
+const EDITED = ':edited';
+
 /** The ids of saved files by those of their outputs. A list of videos asks for each of them, and a record is large. */
 const exportIds = new Map<string, string>();
 
@@ -131,7 +136,7 @@ const exportIds = new Map<string, string>();
 export async function outputOfExport(id: string): Promise<EditorOutput | undefined> {
   const database = await openOutputs();
   for (const key of await database.getAllKeys('outputs')) {
-    if (exportIds.has(key) && exportIds.get(key) !== id) continue;
+    if (key.endsWith(EDITED) || (exportIds.has(key) && exportIds.get(key) !== id)) continue;
     const output = await database.get('outputs', key);
     const exportId = exportIdOf(output?.media);
     if (exportId) exportIds.set(key, exportId);
@@ -170,7 +175,7 @@ export function saveEditorOutput({ link, ...steps }: EditorSaveSteps): Promise<E
   });
 }
 
-const editsOf = ({ id }: EditorOutput) => `${id}:edited`;
+const editsOf = ({ id }: { id: string }) => id + EDITED;
 
 /**
  * Stores the short of a finished file as it is edited, or drops what was stored. `linked` says that its project has the
@@ -178,17 +183,28 @@ const editsOf = ({ id }: EditorOutput) => `${id}:edited`;
  */
 export async function storeEdits(output: EditorOutput, edited: Project | undefined, linked: boolean): Promise<void> {
   const id = editsOf(output);
-  const own = { id, ownerKey: id, blob: new Blob(), media: undefined, saved: false, linked };
+  const own = { id, ownerKey: id, blob: new Blob(), media: undefined, saved: false, linked, createdAt: Date.now() };
   if (edited) await put({ ...output, ...own, snapshot: edited });
   else await (await openOutputs()).delete('outputs', id);
 }
 
 /**
- * The short of a finished file as it was changed last: in its project while that still is this short, or with the file. What
+ * Stores a project as its editor leaves it, for its finished files. The next short may be given another template and texts
+ * before the editor opens: those are no edits of the last one.
+ */
+export async function storeWork(project: Project): Promise<void> {
+  const newest = await newestOf({ kind: 'project', projectId: project.id });
+  if (newest) await storeEdits({ ...newest.value, id: project.id }, withoutSource(project), true);
+}
+
+/**
+ * The short of a finished file as it was edited last: in its project while that still was this short, or with the file. What
  * a newer file on the device has belongs to that one.
  */
-export async function shortOfOutput(output: EditorOutput, project: Project): Promise<Project> {
-  const edits = await (await openOutputs()).get('outputs', editsOf(output));
+export async function shortOfOutput(output: EditorOutput): Promise<Project> {
+  const database = await openOutputs();
+  const edits = await database.get('outputs', editsOf(output));
+  const work = await database.get('outputs', editsOf(output.snapshot));
   const newer: EditorOutput[] = [];
   for (let made = await newestOf(output.owner); made && made.value.id !== output.id; made = await made.continue()) {
     newer.push(made.value);
@@ -197,9 +213,13 @@ export async function shortOfOutput(output: EditorOutput, project: Project): Pro
     for (const made of newer.filter(isMeant)) if ((await asOfNow(made)).saved) return true;
     return false;
   };
-  const isChanged = edits ? edits.linked : project.updatedAt > output.createdAt;
-  const goesOn = isChanged && isSameShort(project, output.snapshot);
-  if (goesOn && !(await isOnDevice(({ snapshot }) => isSameShort(snapshot, project)))) return project;
+  // Edits that were made apart from the project stay with their file.
+  const goesOn =
+    work !== undefined &&
+    (!edits || edits.linked) &&
+    work.createdAt > (edits ?? output).createdAt &&
+    isSameShort(work.snapshot, output.snapshot);
+  if (goesOn && !(await isOnDevice(({ snapshot }) => isSameShort(snapshot, work.snapshot)))) return work.snapshot;
   const key = edits && editorRenderKey(edits.snapshot);
   return edits && !(await isOnDevice(({ renderKey }) => renderKey === key)) ? edits.snapshot : output.snapshot;
 }

@@ -64,14 +64,18 @@ export async function shortBehind(
   const imported = host.projects().find(({ importedAs }) => importedAs === videoId);
   if (imported) return { project: imported };
   const output = await outputOfExport(videoId);
-  const project = host.projects().find(({ id }) => id === output?.snapshot.id);
-  if (!output || !project) return undefined;
-  const made = await shortOfOutput(output, project);
+  const made = output && (await shortOfOutput(output));
+  const project = host.projects().find(({ id }) => id === made?.id);
+  if (!made || !project) return undefined;
   const isApart = editorRenderKey(project) !== editorRenderKey(made);
+  let film = output;
   const short: FinishedShort = {
     isApart,
     // The project goes on to the next short in the same editor.
-    store: edited => storeEdits(output, isApart || isSameShort(edited, output.snapshot) ? edited : undefined, !isApart),
+    store: edited => storeEdits(film, isApart || isSameShort(edited, film.snapshot) ? edited : undefined, !isApart),
+    follow(newer) {
+      film = newer;
+    },
   };
   return { project: isApart ? { ...foundInSource(project), ...made } : project, short };
 }

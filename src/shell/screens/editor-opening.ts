@@ -1,4 +1,5 @@
 import type { EditorContext } from '../../editor/core/context';
+import { storeWork } from '../../editor/export/outputs';
 import { openEditor } from '../../editor/session';
 import type { EditorTab } from '../../model/navigation';
 import type { Project } from '../../model/project';
@@ -48,10 +49,11 @@ export async function openOver(project: Project, extra: Partial<EditorContext>, 
 }
 
 /** How a finished short is edited. One whose project has gone on has no part in the project's script either. */
-export function contextOf({ isApart, store }: FinishedShort): Partial<EditorContext> {
-  if (isApart) return { isFinishedShort: true, save: store, onScript: undefined };
+export function contextOf({ isApart, store, follow }: FinishedShort): Partial<EditorContext> {
+  const common = { isFinishedShort: true, onExportSaved: follow };
+  if (isApart) return { ...common, save: store, onScript: undefined };
   return {
-    isFinishedShort: true,
+    ...common,
     async save(edited) {
       await save(edited);
       await store(edited);
@@ -65,6 +67,8 @@ async function save(edited: Project): Promise<Project> {
   const saved = saveProject(edited);
   takeOverEdits(saved, before);
   await projectsKept();
+  // A full device must not keep the project from being stored.
+  await storeWork(saved).catch(() => undefined);
   return saved;
 }
 
