@@ -6,6 +6,7 @@ import type { Project } from '../../model/project';
 import { editorOwnerKey, editorRenderKey } from '../../model/render-key';
 import { onDeviceDatabase, transact } from '../../shared/database';
 import { isSameShort } from '../../timeline/kept-time';
+import { newEditorOutput } from './output-data';
 
 // Finished exports. They stay on the device, file and all, until the creator has saved them and made newer ones. The
 // record of a saved one outlives its file: it leads from the video in the library back to the project.
@@ -90,12 +91,14 @@ export async function removeProjectOutputs(projectId?: string): Promise<void> {
   });
 }
 
-/** The first of an owner's outputs, from the newest on. */
-async function newestOf(owner: OutputOwner) {
+function rangeOf(owner: OutputOwner): IDBKeyRange {
   const key = editorOwnerKey(owner);
-  const range = IDBKeyRange.bound([key, 0], [key, Number.MAX_SAFE_INTEGER]);
-  return (await openOutputs()).transaction('outputs').store.index('ownerCreated').openCursor(range, 'prev');
+  return IDBKeyRange.bound([key, 0], [key, Number.MAX_SAFE_INTEGER]);
 }
+
+/** The first of an owner's outputs, from the newest on. */
+const newestOf = async (owner: OutputOwner) =>
+  (await openOutputs()).transaction('outputs').store.index('ownerCreated').openCursor(rangeOf(owner), 'prev');
 
 /**
  * The id that the takes of one short share, for a new output. Of a project that has made none yet it is the project's own,
@@ -193,8 +196,10 @@ export async function storeEdits(output: EditorOutput, edited: Project | undefin
  * before the editor opens: those are no edits of the last one.
  */
 export async function storeWork(project: Project): Promise<void> {
-  const newest = await newestOf({ kind: 'project', projectId: project.id });
-  if (newest) await storeEdits({ ...newest.value, id: project.id }, withoutSource(project), true);
+  const owner: OutputOwner = { kind: 'project', projectId: project.id };
+  if (!(await (await openOutputs()).countFromIndex('outputs', 'ownerCreated', rangeOf(owner)))) return;
+  const work = newEditorOutput(withoutSource(project), owner, new Blob(), '', 0);
+  await storeEdits({ ...work, id: project.id }, work.snapshot, true);
 }
 
 /**
