@@ -145,8 +145,8 @@ export interface FinishedShort {
   isApart: boolean;
   /** Stores the short as it is edited, with its file. */
   store(edited: Project): Promise<unknown>;
-  /** Takes a file that was made and saved in the same editor: what is edited from then on is stored with that. */
-  follow(newer: EditorOutput): void;
+  /** Hears of a file that was saved in the same editor: with a newer one is stored what is edited from then on. */
+  follow(saved: EditorOutput): void;
 }
 
 /** How a room asks the editor to open. */

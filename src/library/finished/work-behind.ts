@@ -73,8 +73,9 @@ export async function shortBehind(
     isApart,
     // The project goes on to the next short in the same editor.
     store: edited => storeEdits(film, isApart || isSameShort(edited, film.snapshot) ? edited : undefined, !isApart),
-    follow(newer) {
-      film = newer;
+    follow(saved) {
+      // An older take can be saved late, too.
+      if (saved.createdAt > film.createdAt) film = saved;
     },
   };
   return { project: isApart ? { ...foundInSource(project), ...made } : project, short };
