@@ -107,6 +107,31 @@ test('parts keep the subtitles that were made for the whole clip after a line of
   }
 });
 
+test('what was recognised since takes the place of lines that stood in for speech', async () => {
+  const standIn = { ...line(30, 40, '여기서 시작해요'), standIn: true as const };
+  const waveRecommendations = [card(10, 20), card(30, 40, { cues: [standIn] })] as Recommendation[];
+  const project = { start: 10, end: 40, subtitleCues: [line(11, 13), line(31, 33)], autoSubtitles: true };
+  for (const combine of [true, false]) {
+    const { editor, clips } = leaving({ waveRecommendations }, {}, project);
+    await editor.runRecommendedGeneration([0, 1], { combine });
+    expect(clips()?.flatMap(clip => clip.subtitleCues?.map(({ text }) => text))).toEqual(['11초', '31초']);
+  }
+});
+
+test('the main button joins cards with the labels that the project shows', async () => {
+  const waveRecommendations = [card(10, 20), card(30, 40)] as Recommendation[];
+  const showsLabels = async (showSegmentLevel: boolean | undefined) => {
+    const { editor, clips } = leaving({ waveRecommendations }, {}, { showSegmentLevel });
+    await editor.runRecommendedGeneration([0, 1], { combine: true });
+    return clips()?.[0]?.showSegmentLevel;
+  };
+  expect([await showsLabels(undefined), await showsLabels(true), await showsLabels(false)]).toEqual([
+    true,
+    true,
+    false,
+  ]);
+});
+
 test('a ranking scene takes the first clip, with nothing left of the one before', async () => {
   const { editor } = leaving(
     { manualSelections: [range(5, 9), range(20, 30)], activeManualIndex: 1 },
@@ -156,6 +181,24 @@ test('each of the joined ranges goes on showing what it showed alone', async () 
   expect(await shown(bare, captioned, lines)).toEqual(['10초', caption, caption, '']);
   const other = range(10, 20, { subtitleCues, autoSubtitles: false, caption });
   expect(await shown(other, captioned)).toEqual([caption, caption, caption, caption]);
+});
+
+test('a line that goes on in the next range shows only where its own does', async () => {
+  const subtitleCues = [line(10, 12), line(18, 22), line(28, 32), line(38, 42)];
+  const lines = { subtitleCues, autoSubtitles: true };
+  const bare = { subtitleCues, autoSubtitles: false };
+  const manualSelections = [
+    range(10, 20, lines),
+    range(20, 30, { ...bare, caption: '쓴 자막' }),
+    range(30, 35, lines),
+    range(35, 40, lines),
+    range(40, 50, bare),
+  ];
+  const { editor, clips } = leaving({ manualSelections });
+  await editor.generateFromManualSelections({ combine: true });
+  const [clip] = clips() ?? [];
+  const shown = [19, 21, 29, 31, 39, 41].map(time => captionAtTime({ ...editor.p, ...clip }, time));
+  expect(shown).toEqual(['18초', '쓴 자막', '쓴 자막', '28초', '38초', '']);
 });
 
 test('a voice goes with the range that it speaks, and shorts of which none was made have none', async () => {

@@ -2,7 +2,7 @@ import { hasVoiceOfRange } from '../../audio/voice/dubbing-project';
 import { loadDubbing } from '../../audio/voice/dubbing-store';
 import { buildCombinedReinterpretationNote } from '../../copy/commentary';
 import { shownText } from '../../language/display-texts';
-import type { EditingFields, KeptSegment, ManualSelection } from '../../model/ranges';
+import type { EditingFields, KeptSegment, ManualSelection, TimeSpan } from '../../model/ranges';
 import type { Recommendation } from '../../model/recommendation';
 import { captionPreset } from '../../model/templates';
 import type { SubtitleCue } from '../../model/transcript';
@@ -139,23 +139,29 @@ function textOfAll(ranges: ManualSelection[]): ClipText | undefined {
     return { caption, subtitleCues: withoutTwins(ranges.flatMap(linesOf)), autoSubtitles: false, hideSubtitles: false };
   }
   const showing = (text: ReturnType<typeof shownText>) => ranges.filter(range => shownText(range) === text);
-  // A line can go on in the next range, which shows something else.
-  const linesWithin = (range: ManualSelection) =>
-    linesOf(range).map(line => ({
-      ...line,
-      start: Math.max(line.start, range.start),
-      end: Math.min(line.end, range.end),
-    }));
-  const hidden = showing(undefined).flatMap(linesWithin);
+  const linesShowing = (text: ReturnType<typeof shownText>) => {
+    const others = ranges.filter(range => shownText(range) !== text);
+    return showing(text)
+      .flatMap(linesOf)
+      .map(line => outside(line, others));
+  };
   const captions = showing('caption').flatMap(range =>
     keptSegments(range).map(piece => ({ ...piece, text: range.caption, timing: 'manual-srt' as const })),
   );
-  const lines = [
-    ...showing('lines').flatMap(captions.length || hidden.length ? linesWithin : linesOf),
-    ...hidden.map(line => ({ ...line, hidden: true })),
-  ];
+  const lines = [...linesShowing('lines'), ...linesShowing(undefined).map(line => ({ ...line, hidden: true }))];
   const subtitleCues = [...withoutTwins(lines), ...captions].sort((a, b) => a.start - b.start);
   return { subtitleCues, autoSubtitles: true, hideSubtitles: false };
+}
+
+/** A line that is said where one range ends and another begins, without its time in the `others`. */
+function outside(line: SubtitleCue, others: TimeSpan[]): SubtitleCue {
+  const before = others.filter(({ start, end }) => start <= line.start && end < line.end);
+  const after = others.filter(({ start }) => start > line.start);
+  return {
+    ...line,
+    start: Math.max(line.start, ...before.map(({ end }) => end)),
+    end: Math.min(line.end, ...after.map(({ start }) => start)),
+  };
 }
 
 /** What is said in the ranges. It shows as it does in the project. */
