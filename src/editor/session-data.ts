@@ -109,9 +109,10 @@ export function openedRecommending(p: Editable, { transcript }: EditorContext): 
 }
 
 function openedCopyTarget(p: Project, cards: number, ticked: number[]): CopyTargetId {
-  const isJoined = (p.segmentCopy?.length ?? 0) > 1;
-  if (cards > 1 && !(isJoined && ticked.length < 2)) return ticked.length > 1 ? 'shared' : `rec:${ticked[0] ?? 0}`;
-  return isJoined && p.segmentCopyMode !== 'shared' ? 'seg:0' : 'shared';
+  if (cards > 1 && ticked.length > 1) return 'shared';
+  // The parts of a short that was joined earlier have texts of their own.
+  if ((p.segmentCopy?.length ?? 0) > 1) return p.segmentCopyMode === 'shared' ? 'shared' : 'seg:0';
+  return cards > 1 ? `rec:${ticked[0] ?? 0}` : 'shared';
 }
 
 /** The collected ranges, each with an id, and the one that the project's own range is. */

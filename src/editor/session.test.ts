@@ -1,5 +1,6 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import type { Recommendation } from '../model/recommendation';
+import type { SegmentCopyEntry } from '../model/segment-copy';
 import { html, partOf } from '../shared/html';
 import { shortSeconds } from '../timeline/short-length';
 import { cutOutTrimRange } from '../timeline/trim-range';
@@ -108,6 +109,13 @@ test('stored ticks, ranges and tabs are taken as far as they still mean somethin
     openedRecommending({ ...link, selectedRecommendations, recommendations: cards(count) }, contextWith())
       .selectedWaveRecs;
   expect([ticks([7, -1, 2], 3), ticks([7, -1, 2], 0), ticks([7], 3)]).toEqual([[2], [7, 2], [0]]);
+
+  const segmentCopy = [0, 10].map(start => ({ start, end: start + 10, headline: '' }) as SegmentCopyEntry);
+  const target = (selectedRecommendations: number[], segmentCopyMode?: 'shared') => {
+    const joined = { segmentCopy, segmentCopyMode, recommendations: cards(3), selectedRecommendations };
+    return openedRecommending({ ...link, ...joined }, contextWith()).activeCopyTarget;
+  };
+  expect([target([0]), target([0], 'shared'), target([0, 1])]).toEqual(['seg:0', 'shared', 'shared']);
 
   const range = { ...link, start: 20, end: 30 };
   const manualSelections = Array.from({ length: 12 }, (_, index) => ({

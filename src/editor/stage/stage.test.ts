@@ -1,4 +1,5 @@
 import { afterEach, expect, test, vi } from 'vitest';
+import type { SegmentCopyEntry } from '../../model/segment-copy';
 import { captionPreset } from '../../model/templates';
 import { testCard } from '../../recommend/testing';
 import { layoutVideoBox } from '../../render/frame/layout-design';
@@ -121,6 +122,21 @@ test('a range that nobody has chosen moves to the best card', async () => {
   await openStage({ headline: '그리고 아무도 없었다', _subtitlesUserEdited: true }, cards);
   expect(editor.applyCard).not.toHaveBeenCalled();
   expect(editor.p.headline).toBe('그리고 아무도 없었다');
+});
+
+test('the texts of a joined short stay those of its parts beside cards that were found later', async () => {
+  const segmentCopy = [0, 12].map(start => ({ start, end: start + 8, headline: '' }) as SegmentCopyEntry);
+  for (const [project, target] of [
+    [{ segmentCopy }, 'seg:0'],
+    [{}, 'rec:0'],
+  ] as const) {
+    await openStage(
+      { ...project, end: 20 },
+      { waveRecommendations: [testCard(0, 8), testCard(12, 20)], activeCopyTarget: 'seg:0' },
+    );
+    expect(editor.activeCopyTarget).toBe(target);
+    editor.dialog.remove();
+  }
 });
 
 test('the preview of another range shows nothing of the present one', async () => {
