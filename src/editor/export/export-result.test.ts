@@ -1,4 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { captionVisualAtTime } from '../../language/captions';
 import type { EditorOutput } from '../../model/editor-output';
 import type { Editable, EditorContext } from '../core/context';
 import type { EditorState } from '../core/state';
@@ -59,6 +60,37 @@ test('typing a headline leaves range, cuts and translation alone', () => {
   expect(editor.p).toMatchObject({ headline: '새 제목', start: 12.34, end: 82.3, cuts, displayTranslation });
   expect(editor.beginTrimEdit).not.toHaveBeenCalled();
   expect([note?.hidden, goOn?.disabled]).toEqual([false, true]);
+});
+
+test('what is typed for a joined short shows in all of its parts, and their other texts stay', () => {
+  const part = (start: number) => ({
+    ...{ recIndex: 0, label: '', start, end: start + 5, headline: `제목 ${start}` },
+    ...{ reinterpretationNote: `해설 ${start}`, showReinterpretation: true },
+  });
+  const editor = openSheet({ headline: '제목 0', segmentCopy: [part(0), part(5)] });
+  const shown = () =>
+    [2, 7].map(time => {
+      const { headline, reinterpretationNote, showReinterpretation } = captionVisualAtTime(editor.p, time);
+      return [headline, showReinterpretation && reinterpretationNote];
+    });
+  type(editor, 'headline', '한 제목');
+  expect(shown()).toEqual([
+    ['한 제목', '해설 0'],
+    ['한 제목', '해설 5'],
+  ]);
+  type(editor, 'reinterpretation', '한 해설');
+  expect(shown()[1]).toEqual(['한 제목', '한 해설']);
+  const box = editor.find<HTMLInputElement>('#export-quick-reinterp-on');
+  if (box) box.checked = false;
+  editor.applyExportQuickEdits();
+  expect(shown()).toEqual([
+    ['한 제목', false],
+    ['한 제목', false],
+  ]);
+
+  const common = openSheet({ segmentCopyMode: 'shared', segmentCopy: [part(0), part(5)] });
+  type(common, 'headline', '공통 제목');
+  expect(common.p.segmentCopy?.map(({ headline }) => headline)).toEqual(['제목 0', '제목 5']);
 });
 
 test('a typed range is one undoable step, and one that can not be taken keeps the old one', () => {

@@ -1,6 +1,7 @@
 import { turnedLines } from '../../language/display-texts';
 import type { Project } from '../../model/project';
 import { editorRenderKey } from '../../model/render-key';
+import type { SegmentCopyEntry } from '../../model/segment-copy';
 import { captionPreset } from '../../model/templates';
 import { layoutDesign } from '../../render/frame/layout-design';
 import { captionStyleQuickControls } from '../../render/text/text-controls';
@@ -34,7 +35,7 @@ const texts: Record<Texts, QuickField<string>> = {
     take(p, headline) {
       p.headline = headline;
       p._globalHeadlineEdited = true;
-      showCommonTexts(p);
+      tellParts(p, { headline });
     },
   },
   caption: {
@@ -49,14 +50,17 @@ const texts: Record<Texts, QuickField<string>> = {
     take(p, note) {
       p.reinterpretationNote = note;
       p.reinterpretationEdited = true;
-      showCommonTexts(p);
+      tellParts(p, { reinterpretationNote: note, showReinterpretation: p.showReinterpretation !== false });
     },
   },
 };
 
-/** What is typed here is for the whole short: the texts of its single parts would cover it. */
-function showCommonTexts(p: Project): void {
-  if ((p.segmentCopy?.length ?? 0) > 1) p.segmentCopyMode = 'shared';
+/**
+ * Gives all parts of a joined short what is said of it as a whole: where each part shows its own texts, they would cover
+ * that.
+ */
+function tellParts({ segmentCopy = [], segmentCopyMode }: Project, copy: Partial<SegmentCopyEntry>): void {
+  if (segmentCopyMode !== 'shared') for (const part of segmentCopy) Object.assign(part, copy);
 }
 
 const switches: Record<Switches, QuickField<boolean>> = {
@@ -76,6 +80,7 @@ const switches: Record<Switches, QuickField<boolean>> = {
     shown: p => p.showReinterpretation !== false,
     take(p, isOn) {
       p.showReinterpretation = isOn;
+      tellParts(p, { showReinterpretation: isOn });
     },
   },
 };
