@@ -319,12 +319,13 @@ function controllerOf(t: Trimmer, destroy: () => void): AudioTrimmer {
 
 function applyChoices(
   t: Trimmer,
-  { count, kind, musicSuggestion, segmentCopyMode, ...music }: NewRecommendationOptions,
+  { count, kind, musicSuggestion, segmentCopyMode, showReinterpretation, ...music }: NewRecommendationOptions,
 ) {
   if (count) t.recommendCount = countOf(count);
   if (kind) t.recommendKind = normalizeRecommendKind(kind);
   if (musicSuggestion !== undefined) t.musicSuggestion = structuredClone(musicSuggestion ?? undefined);
   if (segmentCopyMode) t.combineCopyMode = segmentCopyMode === 'shared' ? 'shared' : 'per-segment';
+  t.combineReinterp = showReinterpretation ?? t.combineReinterp;
   t.music = normalizeMusicClimaxConfig({
     targetDuration: music.musicTargetDuration ?? t.music.targetDuration,
     preRoll: music.musicPreRoll ?? t.music.preRoll,

@@ -210,6 +210,8 @@ export interface NewRecommendationOptions extends StoredMusicSettings {
   /** What speaks for the source being a song; null takes the offer to look for one away. */
   musicSuggestion?: MusicSignals | null;
   segmentCopyMode?: SegmentCopyMode;
+  /** Whether joined segments show their commentaries. */
+  showReinterpretation?: boolean;
 }
 
 /** A preview that runs, or ended: of a card or a collected range. */

@@ -109,13 +109,15 @@ export function chooseCard(editor: EditorState, index: number): void {
 
 /** Makes several ticked cards the segments of one short, each with its texts. */
 export function joinTickedCards(editor: EditorState): void {
-  const { p } = editor;
+  const { p, waveRecommendations, manualSelections } = editor;
   const wasJoined = Boolean(p.segmentCopy);
   p.segmentCopy = buildSegmentCopyList(editor);
-  if (!p.segmentCopy) return;
-  p.segmentCopyMode ??= 'per-segment';
-  // Until now the switch was that of one card.
-  if (!wasJoined) p.showReinterpretation = p.segmentCopy.some(({ showReinterpretation }) => showReinterpretation);
+  if (p.segmentCopy) p.segmentCopyMode ??= 'per-segment';
+  if (Boolean(p.segmentCopy) === wasJoined || manualSelections.length) return;
+  // The switch of the commentary was that of one card, and is now that of all; or the other way round.
+  const cards = p.segmentCopy ?? [waveRecommendations[loneCard(editor)]];
+  p.showReinterpretation = cards.some(card => card?.showReinterpretation !== false);
+  editor.showCards();
 }
 
 /** Brings all cards in line with whether the clip hides its subtitles: the shorts that are made of them show the same. */
@@ -145,6 +147,8 @@ export function cardOptions(editor: EditorState) {
     musicCustomPhrase: editor.waveMusicCustomPhrase,
     musicSuggestion: currentMusicSuggestion(editor),
     segmentCopyMode: editor.p.segmentCopyMode ?? 'per-segment',
+    // That of a single card says nothing about several.
+    showReinterpretation: !editor.p.segmentCopy || editor.p.showReinterpretation !== false,
   } as const;
 }
 

@@ -16,7 +16,7 @@ import { trimSession } from '../trim/trim-session';
 import { cardToClip, setCorrectedLines } from './apply-card';
 import { cardCallbacks } from './card-callbacks';
 import { buildSegmentCopyList, ensureAllWaveRecCopies, ensureWaveRecCopy, textOf } from './card-copy';
-import { cardBesideClip, setTicks } from './card-list';
+import { cardBesideClip, cardOptions, setTicks } from './card-list';
 import { recommendations } from './card-state';
 import { sourceTitleHint } from './source-facts';
 
@@ -496,6 +496,24 @@ test('ticks: several cards leave the clip as it is, and the last one that remain
   expect(editor.p.headline).toBe('제목 100');
   // The stage would go on showing the other part of the source.
   expect(editor.seekStage).toHaveBeenCalledExactlyOnceWith(100);
+});
+
+test('the commentary of one card is off for that card alone', () => {
+  const waveRecommendations = [card(30, 50, { showReinterpretation: false }), card(100, 110)];
+  const editor = openCards({ waveRecommendations }, { showReinterpretation: false });
+  const { onToggleRecommendation: tick, onSelectAllRecommendations: tickAll } = cardCallbacks(editor);
+  const shown = () => [editor.p.showReinterpretation, cardOptions(editor).showReinterpretation];
+  tick(1, true, [0, 1]);
+  expect(shown()).toEqual([true, true]);
+  // The switch for all of them.
+  editor.p.showReinterpretation = false;
+  editor.applyCopyPatchToActiveTarget({ headline: '공통 제목' });
+  expect(shown()).toEqual([false, false]);
+  tick(1, false, [0]);
+  tickAll(true, [0, 1]);
+  expect(shown()).toEqual([true, true]);
+  tickAll(false, []);
+  expect(editor.p.showReinterpretation).toBe(false);
 });
 
 test('a card that is ticked for a moment leaves the clip as it was trimmed', () => {

@@ -70,7 +70,6 @@ function recommendationOptions(editor: EditorState) {
     showSegmentLevel: p.showSegmentLevel,
     segmentLevelStyle: resolveSegmentLevelStyle(p),
     segmentLevelCustom: p.segmentLevelCustom,
-    showReinterpretation: p.showReinterpretation,
   } satisfies Partial<AudioTrimmerOptions>;
 }
 
