@@ -64,6 +64,18 @@ test('the sample of a template gives way to the headline from the speech, one th
   expect(await headlineAfter({ headline, _globalHeadlineEdited: true })).toBe(headline);
 });
 
+test('a headline that was written before the range moved to another card stays', async () => {
+  vi.mocked(findAiHighlights).mockResolvedValue(heard);
+  const written = testCard(20, 30, { headline: '내가 쓴 제목', headlineEdited: true });
+  const card = testCard(0, 10, { headline: '안녕하세요 여러분' });
+  const editor = testEditor(
+    { headline: written.headline },
+    { waveRecommendations: [written, card], previewedCard: card },
+  );
+  await press(editor, 'caption-asr');
+  expect(editor.p.headline).toBe('내가 쓴 제목');
+});
+
 test('headline and commentary that are made from the speech say two things, for the clip and for its card', async () => {
   const said = ['배터리는 하루 종일 충분히 갑니다.', '카메라는 밤에도 선명하게 찍힙니다.'];
   const segments = said.map((text, index) => ({ start: 5 * index, end: 5 * index + 4, text, words: [] }));

@@ -88,12 +88,12 @@ async function writeSubtitles(editor: EditorState, signal: AbortSignal): Promise
 /** Gives the clip the headline that its card gets from the new lines. One that the creator has given the clip stays. */
 function takeHeadlineOfCard(editor: EditorState): void {
   const { p, waveRecommendations: cards } = editor;
-  const isOwn = hasOwnHeadline(p, cards);
-  ensureAllWaveRecCopies(editor);
   const card = cards[loneCard(editor)];
-  // The range may have been moved out of the card on which the creator wrote it.
-  const isWritten = cards.some(other => other !== card && other.headlineEdited && other.headline === p.headline);
-  if (!card || isOwn || isWritten) return;
+  // The range may have been moved out of the card on which the creator wrote the headline.
+  const written = cards.filter(other => other === card || !other.headlineEdited);
+  const isOwn = hasOwnHeadline(p, written);
+  ensureAllWaveRecCopies(editor);
+  if (!card || isOwn) return;
   takeHeadline(p, card, cards);
   // Written before the headline, the commentary would say the same.
   editor.syncAutoReinterpretation();
