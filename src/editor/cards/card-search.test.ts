@@ -137,6 +137,34 @@ test('the whole source is read once, and again when its reader was closed meanwh
   expect(rangeOf(editor)).toEqual([editor.waveRecommendations[0]?.start, editor.waveRecommendations[0]?.end]);
 });
 
+test('cards that were asked for before the source was read give way to real ones, unless they are worked on', async () => {
+  const peaks = Float32Array.from({ length: 6000 }, (_, bin) => (bin % 55 >= 50 ? 0 : 0.5));
+  const sourcesAfter = async (work: (editor: EditorState) => unknown = () => undefined) => {
+    const read = vi.fn(async () => peaks);
+    const editor = openSource(
+      { hadPriorEdits: true, waveform: { read, close: vi.fn() } },
+      { start: 40, end: 55, headline: '내 제목' },
+    );
+    editor.refreshRecommendations(5);
+    work(editor);
+    const { start, headline } = editor.p;
+    editor.analysisCallbacks.onWaveformReady(new Float32Array(), { start: 0, end: 90 });
+    await expect.poll(() => editor.fullWaveformPeaks).toBe(peaks);
+    expect(editor.p).toMatchObject({ start, headline });
+    expect(editor.waveRecommendations).toHaveLength(5);
+    return new Set(editor.waveRecommendations.map(({ source }) => source));
+  };
+  expect(await sourcesAfter()).toEqual(new Set(['waveform']));
+  for (const work of [
+    (editor: EditorState) => editor.waveRecommendations[1] && editor.applyCard(editor.waveRecommendations[1]),
+    (editor: EditorState) => editor.applyCopyPatchToActiveTarget({ headline: '직접 쓴 제목' }),
+    (editor: EditorState) => Object.assign(editor, { selectedWaveRecs: [0, 1] }),
+    (editor: EditorState) => Object.assign(editor, { exporting: true }),
+  ]) {
+    expect(await sourcesAfter(work)).toEqual(new Set(['default']));
+  }
+});
+
 test.each([
   [1300, 90],
   [425, 425],

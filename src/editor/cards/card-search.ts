@@ -138,10 +138,13 @@ export function moveToBest(editor: EditorState): void {
 
 // By themselves
 
+/** Whether something is at work on the clip or its texts. */
+const isBusy = ({ exporting, analyzing, subtitleTranslating, trimBefore }: EditorState): boolean =>
+  Boolean(exporting || analyzing || subtitleTranslating || trimBefore);
+
 /** Whether new cards may come: they would take nothing of the creator's away, and nothing is at work on the clip. */
 function isOpenToCards(editor: EditorState): boolean {
   const { p, waveRecommendations, history, manualSelections, hadPriorEdits } = editor;
-  const isBusy = editor.exporting || editor.analyzing || editor.subtitleTranslating || editor.trimBefore;
   const isTouched =
     hadPriorEdits ||
     editor.recentExport ||
@@ -149,7 +152,17 @@ function isOpenToCards(editor: EditorState): boolean {
     history.past.length ||
     manualSelections.length ||
     p.cuts?.length;
-  return !(isBusy || isTouched || p._subtitlesUserEdited || waveRecommendations.some(isOwnCard));
+  return !(isBusy(editor) || isTouched || p._subtitlesUserEdited || waveRecommendations.some(isOwnCard));
+}
+
+/**
+ * Whether all cards only stand in, as they do when the creator asks for others before the source is known, and none of
+ * them has been worked on.
+ */
+function awaitsCards(editor: EditorState): boolean {
+  const { waveRecommendations: cards, madeFrom } = editor;
+  const isBegun = tickedCards(editor).length > 1 || cards.some(card => card === madeFrom || isOwnCard(card));
+  return !isBusy(editor) && !isBegun && cards.every(isStandIn);
 }
 
 function upgradeCards(editor: EditorState, cards: Recommendation[], what: string): void {
@@ -222,7 +235,8 @@ export async function readWholeSource(editor: EditorState): Promise<void> {
   });
   if (!peaks || abort.signal.aborted) return;
   editor.fullWaveformPeaks = peaks;
-  if (isOpenToCards(editor)) {
+  const isOpen = isOpenToCards(editor);
+  if (isOpen || awaitsCards(editor)) {
     const { waveRecKind: kind } = editor;
     const transcript = knownSpeech(editor);
     const what =
@@ -230,11 +244,8 @@ export async function readWholeSource(editor: EditorState): Promise<void> {
         ? `🎵 빌드업+${transcript ? '후렴 가사 맞춤' : '사운드 에너지'} ${currentMusicPhrase(editor).shortLabel}`
         : `${transcript ? '자막·' : '음성 '}쉼표 맞춤 구간`;
     const cards = selectRecommendedSegments({ ...searchOptions(editor), kind, transcript, duration });
-    fillIn(editor, () => upgradeCards(editor, cards, what));
-  }
-  // The creator has asked for cards before anything was known of the source.
-  else if (editor.waveRecommendations.every(card => isStandIn(card) && !isOwnCard(card))) {
-    fillIn(editor, () => findCards(editor, editor.waveRecCount, editor.waveRecKind));
+    // A clip that the creator has shaped stays as it is.
+    fillIn(editor, () => (isOpen ? upgradeCards(editor, cards, what) : takeCards(editor, cards, found(what, cards))));
   }
   changed(editor, 'cards');
 }

@@ -90,8 +90,8 @@ function takeHeadlineOfCard(editor: EditorState): void {
   const { p, waveRecommendations: cards } = editor;
   const card = cards[loneCard(editor)];
   // The range may have been moved out of the card on which the creator wrote the headline.
-  const written = cards.filter(other => other === card || !other.headlineEdited);
-  const isOwn = hasOwnHeadline(p, written);
+  const others = cards.filter(other => other === card || !other.headlineEdited);
+  const isOwn = hasOwnHeadline(p, others);
   ensureAllWaveRecCopies(editor);
   if (!card || isOwn) return;
   takeHeadline(p, card, cards);
