@@ -1,7 +1,7 @@
 import type { BatchClip, BatchSession } from './batch-job';
 import type { TextStyle } from './look';
 import { LONGEST_SECONDS } from './ranges';
-import { captionPreset } from './templates';
+import { chosenEmphasis } from './templates';
 import type {
   CachedTranscript,
   CachedTranscripts,
@@ -31,7 +31,7 @@ export interface EditingPlanContext {
   subtitleLanguage: SubtitleLanguage;
   outputLanguage: OutputLanguage;
   textStyle?: TextStyle;
-  /** The colour of emphasised words in captions. */
+  /** The colour that was chosen for emphasised words. Without one they have that of the template. */
   emphasisColor?: string;
   /** The earlier job's transcript, where it is complete and its engine is one of today's. */
   cachedTranscript?: CachedTranscript;
@@ -44,6 +44,7 @@ const ENGINES: readonly TranscriptEngine[] = [RECOGNITION, 'youtube-subtitles-v1
 export function newEditingPlanContext(batch: BatchSession | undefined, clip?: BatchClip): EditingPlanContext {
   if (!batch) throw new Error('원본 편집 작업을 확인해주세요.');
   const cachedTranscript = transcriptOf(batch);
+  const emphasisColor = clip && chosenEmphasis(clip);
   return {
     replanning: true,
     sourceName: batch.name,
@@ -56,14 +57,10 @@ export function newEditingPlanContext(batch: BatchSession | undefined, clip?: Ba
     subtitleLanguage: clip?.subtitleLanguage || batch.subtitleLanguage || 'original',
     outputLanguage: clip?.outputLanguage ?? clip?.displayTranslation?.target ?? batch.outputLanguage ?? 'original',
     ...(clip?.textStyle && { textStyle: structuredClone(clip.textStyle) }),
-    ...(clip && hasOwnEmphasis(clip) && { emphasisColor: clip.captionEmphasisColor }),
+    ...(emphasisColor && { emphasisColor }),
     ...(cachedTranscript && { cachedTranscript }),
   };
 }
-
-/** Whether a clip's words are emphasised in another colour than its template's, which another template replaces. */
-const hasOwnEmphasis = ({ captionEmphasisColor, style }: BatchClip): boolean =>
-  Boolean(captionEmphasisColor) && captionEmphasisColor !== captionPreset(style).layout?.emphasisColor;
 
 function transcriptOf(batch: BatchSession): CachedTranscript | undefined {
   const { transcript = [], transcriptComplete, asrEngine, aiLanguage } = batch;

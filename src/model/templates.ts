@@ -7,6 +7,7 @@ import {
   type TemplateTypography,
   validColor,
 } from './look';
+import type { EditingFields } from './ranges';
 
 // The templates: those of the studio, and those that the creator has made.
 
@@ -219,6 +220,18 @@ export function isTemplateMissing(style: string): boolean {
 export function captionPreset(style: string | undefined): CaptionPreset {
   const id = formerIds[style ?? ''] ?? style;
   return catalogue.find(preset => preset.id === id) ?? kinetic;
+}
+
+type Emphasised = Pick<EditingFields, 'style' | 'captionEmphasisColor'>;
+
+/** The colour that was chosen for a short's emphasised words; undefined where it is that of the template. */
+export function chosenEmphasis({ style, captionEmphasisColor }: Emphasised): string | undefined {
+  return captionEmphasisColor === captionPreset(style).layout?.emphasisColor ? undefined : captionEmphasisColor;
+}
+
+/** The colour of a short's emphasised words in another template. What the former one gave goes with it. */
+export function emphasisIn({ layout }: CaptionPreset, short: Emphasised): string | undefined {
+  return short.captionEmphasisColor && (chosenEmphasis(short) ?? layout?.emphasisColor);
 }
 
 /** The templates as pickers list and number them: those of kind "graphic" last. */

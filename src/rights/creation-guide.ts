@@ -111,7 +111,7 @@ export function subtitleStep(project: Partial<Project>, line: string): GuideStep
   }
   return project.caption?.trim()
     ? { patch: { hideSubtitles: false }, change: '숨긴 자막 다시 표시' }
-    : { patch: { hideSubtitles: false, autoSubtitles: false, caption: line }, change: '하단 핵심 자막 문구 추가' };
+    : { patch: { hideSubtitles: false, caption: line }, change: '하단 핵심 자막 문구 추가' };
 }
 
 /** Seconds to which a short is cut when it is too long. */

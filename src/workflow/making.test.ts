@@ -231,11 +231,13 @@ test('a shared video waits while work on the page would end with it', async () =
 
 test('a template reaches saved link, draft and original; a former name is refused', async () => {
   const library = libraryOf(link(VIDEO_A));
-  const projects = [original('a', { ...ofA, headline: '내가 쓴 제목' })];
+  const inDark = { style: 'layout-dark', captionEmphasisColor: '#ffb397' };
+  const projects = [original('a', { ...ofA, ...inDark, headline: '내가 쓴 제목' })];
   const { services, press, project } = openWorkflow('template-select', { draft: onA, projects, rooms: { library } });
   await press('[data-workflow-template-set="ticket"]');
   expect(library.setSourceTemplate).toHaveBeenCalledWith(VIDEO_A, 'ticket');
-  expect(project('a')).toMatchObject({ style: 'ticket', headline: '내가 쓴 제목' });
+  const inTicket = { style: 'ticket', captionEmphasisColor: '#974725' };
+  expect(project('a')).toMatchObject({ ...inTicket, headline: '내가 쓴 제목' });
   await expect(services.applyWorkflowTemplate('impact')).rejects.toThrow('템플릿을 확인해주세요.');
 
   await press('#workflow-ready-edit');

@@ -163,7 +163,8 @@ test.each(waysIn)('%s takes the look of the last video, and nothing that belongs
 });
 
 test('what was chosen ahead of the first original goes before that one’s own settings', async () => {
-  const workflow = openWorkflow('template-select', { projects: [original('a', song)] });
+  const inTicket = { ...song, captionEmphasisColor: '#974725' };
+  const workflow = openWorkflow('template-select', { projects: [original('a', inTicket)] });
   await workflow.press('[data-workflow-template-set="frame"]');
   await workflow.enter('#workflow-caption', '미리 쓴 자막');
   await workflow.press(action('workflow-batch'));
@@ -171,7 +172,7 @@ test('what was chosen ahead of the first original goes before that one’s own s
   await pressKept(workflow, 'a');
   const both = { ...song, style: 'frame', caption: '미리 쓴 자막' };
   expect(workflowDraft()).toMatchObject(both);
-  await expect.poll(() => workflow.project('a')).toMatchObject(both);
+  await expect.poll(() => workflow.project('a')).toMatchObject({ ...both, captionEmphasisColor: '#e4f2a3' });
 });
 
 test('without an original the commentary waits for it, and no button tells more than that', async () => {

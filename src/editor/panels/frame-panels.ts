@@ -1,6 +1,6 @@
 import type { CaptionPreset } from '../../model/look';
 import type { Project } from '../../model/project';
-import { captionPreset, captionPresets } from '../../model/templates';
+import { captionPreset, captionPresets, emphasisIn } from '../../model/templates';
 import { html, type Markup } from '../../shared/html';
 import { changed, changedInPlace } from '../core/changed';
 import { checkRow, pressed } from '../core/panel-parts';
@@ -66,12 +66,10 @@ export const frameClicks: EditorClick[] = [
   {
     attribute: 'data-style',
     run(editor, id) {
-      const before = captionPreset(editor.p.style).layout?.emphasisColor;
-      const { layout } = captionPreset(id);
-      // A colour that the former template gave goes with it.
-      if (editor.p.captionEmphasisColor === before) editor.p.captionEmphasisColor = layout?.emphasisColor;
+      const template = captionPreset(id);
+      editor.p.captionEmphasisColor = emphasisIn(template, editor.p);
       editor.p.style = id;
-      if (layout) editor.p.ratio = '9:16';
+      if (template.layout) editor.p.ratio = '9:16';
       changed(editor, 'look');
     },
   },

@@ -120,6 +120,17 @@ test('a link, a scene and a fixed shape offer only what they can have', () => {
   expect(enabled.map(({ dataset }) => dataset.ratio)).toEqual(['1:1']);
 });
 
+test('another template brings its own colour for spoken words, but not in place of a chosen one', () => {
+  const { p } = open({ style: 'layout-dark', captionEmphasisColor: '#ffb397' }, { tab: 'style' });
+  const colorIn = (style: string) => {
+    find(`[data-style="${style}"]`).click();
+    return p.captionEmphasisColor;
+  };
+  expect([colorIn('layout-white'), colorIn('layout-dark')]).toEqual(['#986315', '#ffb397']);
+  p.captionEmphasisColor = '#53d9e9';
+  expect([colorIn('layout-white'), colorIn('ticket')]).toEqual(['#53d9e9', '#53d9e9']);
+});
+
 test('a scene of a ranking is offered what its ranking draws', () => {
   const offered = (style: string, context: Partial<EditorContext>) => {
     const hooks = [

@@ -65,6 +65,8 @@ test('a new plan takes over a complete transcript, for the very file, language a
   expect(newEditingPlanContext({ ...batch, transcriptComplete: false })).not.toHaveProperty('cachedTranscript');
   const context = { ...newEditingPlanContext(batch, clip), source: new Blob(['film']) };
   expect(context).toMatchObject({ count: 1, style: 'layout-dark', emphasisColor: '#ff0000' });
+  const inTemplate = clip && { ...clip, captionEmphasisColor: '#ffb397' };
+  expect(newEditingPlanContext(batch, inTemplate)).not.toHaveProperty('emphasisColor');
   expect([
     cachedPlanTranscript(context, context.source, 'korean', 'youtube-subtitles-v1'),
     cachedPlanTranscript(context, new Blob(['film']), 'korean', 'youtube-subtitles-v1'),

@@ -1,6 +1,6 @@
 import type { CaptionPreset } from '../../model/look';
 import type { Project } from '../../model/project';
-import { captionPreset } from '../../model/templates';
+import { captionPreset, emphasisIn } from '../../model/templates';
 
 /**
  * The heading after a change of template: one that the creator wrote stays, the old sample gives way to the new one.
@@ -15,6 +15,7 @@ export function projectWithTemplate<Short extends Project>(project: Short, prese
     ...project,
     style: preset.id,
     ratio: preset.layout ? '9:16' : project.ratio,
+    captionEmphasisColor: emphasisIn(preset, project),
     headline: templateHeadline(project.headline, captionPreset(project.style), preset),
   };
 }

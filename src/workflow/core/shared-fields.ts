@@ -1,7 +1,7 @@
 import { outdatesRecommendations } from '../../copy/music-settings';
 import { outputLanguage } from '../../language/language-policy';
 import { type Project, SAMPLE_CAPTION } from '../../model/project';
-import { captionPreset, isTemplateMissing } from '../../model/templates';
+import { captionPreset, emphasisIn, isTemplateMissing } from '../../model/templates';
 import type { WorkflowDraft } from '../../model/workflow';
 import { activeKind, activeMusicConfig, musicFields, withoutRecommendations } from './music-data';
 
@@ -111,6 +111,7 @@ export function withDraft(project: Project, draft: WorkflowDraft): Project {
     ...(isOutdated ? withoutRecommendations(project) : project),
     style: isTemplateMissing(draft.style) ? draft.style : template.id,
     ratio: template.layout ? '9:16' : project.ratio,
+    captionEmphasisColor: emphasisIn(template, project),
     headline,
     caption: draft.caption || (project.caption === SAMPLE_CAPTION ? '' : project.caption),
     outputLanguage: outputLanguage(draft.outputLanguage ?? project.outputLanguage),

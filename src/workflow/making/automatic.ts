@@ -6,6 +6,7 @@ import {
   sourceLanguageOptions,
 } from '../../language/language-policy';
 import { SHORT_COUNTS } from '../../model/batch-maker';
+import { chosenEmphasis } from '../../model/templates';
 import { html, type Markup, selectOptions } from '../../shared/html';
 import { icon } from '../../shared/icons';
 import { onAction, type Rows, whileBusy } from '../../shared/room';
@@ -53,7 +54,7 @@ async function openWorkflowBatch(host: WorkflowHost, { autoCreate = false } = {}
     bgm: draft.bgm ?? project.bgm,
     videoScale: draft.videoScale ?? project.videoScale,
     textStyle: project.textStyle,
-    emphasisColor: project.captionEmphasisColor,
+    emphasisColor: chosenEmphasis(project),
     style: draft.style,
     headline: draft.headline,
     caption: draft.caption,
