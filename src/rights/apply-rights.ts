@@ -5,7 +5,7 @@ import type { Project } from '../model/project';
 import type { SubtitleCue } from '../model/transcript';
 import { tellingTitle } from '../shared/device-names';
 import type { Markup } from '../shared/html';
-import { playedLines } from '../timeline/kept-time';
+import { keptSegments, playedLines } from '../timeline/kept-time';
 import { overlapSeconds } from '../timeline/times';
 import { generateCommentaryScript } from './commentary-script';
 import { assessCreationCopyrightAndMonetization } from './creation-check';
@@ -39,6 +39,23 @@ function asPlayed(project: Partial<Project>): Partial<Project> {
   return { ...project, subtitleCues, ...(isBare && { caption: '' }) };
 }
 
+/**
+ * The patch with its caption as a line where the short has lines and plays none of them. Those stay on, for the other
+ * parts of the source.
+ */
+function amongLines(project: Partial<Project>, patch: Partial<Project>): Partial<Project> {
+  const { caption, ...rest } = patch;
+  const { subtitleCues = [] } = project;
+  if (!caption || !hasTimedSubtitles(project)) return patch;
+  const parts = keptSegments({ start: 0, end: 0, ...project, ...patch });
+  const lines = parts.map(part => ({ ...part, text: caption, timing: 'manual-srt' as const }));
+  return {
+    ...rest,
+    subtitleCues: [...subtitleCues, ...lines].sort((a, b) => a.start - b.start),
+    _subtitlesUserEdited: true,
+  };
+}
+
 /** Checks the short and answers the panel that says how it stands. */
 function panel(project: Partial<Project>, source: SourceMeta, options: RightsPanelOptions): Markup {
   return creationCopyrightPanelMarkup(assessCreationCopyrightAndMonetization(asPlayed(project), source), options);
@@ -50,7 +67,7 @@ function adjustToGuide(project: Partial<Project>, source: SourceMeta): RightsCha
   const { patch, summary } = buildMonetizationGuideAdjustment(asPlayed(project), source, {
     customReinterpretationNote,
   });
-  return { patch, notice: summary };
+  return { patch: amongLines(project, patch), notice: summary };
 }
 
 /** Puts a commentary script before the dialogue, in another wording with every call. */
@@ -103,7 +120,7 @@ function addCommentary(project: Partial<Project>, source: SourceMeta, note: stri
   return {
     patch: {
       ...(!project.headline?.trim() && { headline: shortTitle(source.title || project.title) }),
-      ...subtitleStep(asPlayed(project), note)?.patch,
+      ...amongLines(project, subtitleStep(asPlayed(project), note)?.patch ?? {}),
       reinterpretationNote: note,
       reinterpretationEdited: true,
       showReinterpretation: true,

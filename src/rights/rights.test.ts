@@ -1,8 +1,10 @@
 import { expect, test } from 'vitest';
+import { captionAtTime } from '../language/captions';
+import { shortOf } from '../language/testing';
 import type { Project } from '../model/project';
 import { html, setMarkup } from '../shared/html';
 import { patchMarkup } from '../shared/patch';
-import { rightsCheck } from './apply-rights';
+import { type RightsChange, rightsCheck } from './apply-rights';
 import { assessCreationCopyrightAndMonetization as assess } from './creation-check';
 import { buildMonetizationGuideAdjustment } from './creation-guide';
 
@@ -120,6 +122,18 @@ test('a script keeps the lines beside the clip and the commentary that was typed
 test('a new commentary shows itself, a headline and subtitles', () => {
   const { patch } = rightsCheck.addCommentary({ title: '바다', caption: '' }, {}, '파도가 센 날의 요령');
   expect(patch).toMatchObject({ headline: '바다', caption: '파도가 센 날의 요령', showReinterpretation: true });
+});
+
+test('on a part without speech the new text shows, and the lines of other parts stay on', () => {
+  const subtitleCues = [{ start: 10, end: 12, text: '안녕하세요' }];
+  const silent = { ...shortOf(subtitleCues), ...finished, start: 100, end: 130 };
+  const textsAfter = ({ patch }: RightsChange) =>
+    [11, 101, 129].map(time => captionAtTime({ ...silent, ...patch }, time));
+  const guided = rightsCheck.adjustToGuide(silent, { title: '바다' });
+  const text = '바다 — 핵심 구간 요약';
+  expect(textsAfter(guided)).toEqual(['안녕하세요', text, text]);
+  expect(rightsCheck.adjustToGuide({ ...silent, ...guided.patch }, { title: '바다' }).patch).toEqual({});
+  expect(textsAfter(rightsCheck.addCommentary(silent, {}, '파도'))).toEqual(['안녕하세요', '파도', '파도']);
 });
 
 test('the panel has a button for each hook that it gets, and marks the scale', () => {
