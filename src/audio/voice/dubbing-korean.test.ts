@@ -1,5 +1,8 @@
 import { describe, expect, test, vi } from 'vitest';
+import { captionAtTime } from '../../language/captions';
+import { translateDisplayText } from '../../language/display-translation';
 import { shortOf } from '../../language/testing';
+import type { Translate } from '../../model/translation';
 import type { HighlightOptions, Transcription } from '../../speech/recognition/ai-highlights';
 import { alignCuesToCuts } from './dubbing-cues';
 import { type KoreanDubbingOptions, type KoreanDubbingProgress, prepareKoreanDubbingClip } from './dubbing-korean';
@@ -74,6 +77,32 @@ describe('the Korean clip', () => {
     const { clip, asset } = await prepare(shortOf([]), { batchTranscript });
     expect(clip).toMatchObject({ outputLanguage: 'ko', aiLanguage: 'auto', displayTranslation: { target: 'ko' } });
     expect(asset.cues.map(({ text }) => text)).toEqual(['오늘은 좋은 날이에요.', '좋은 아침입니다.']);
+  });
+
+  test('speaks and shows a translation as the creator corrected it, while its line stays and in no other language', async () => {
+    const english = shortOf([cue(1, 3, 'Good morning.'), cue(4, 6, 'Good night.')], { outputLanguage: 'ko' });
+    const correctedTo = async (short: ReturnType<typeof shortOf>, target: 'ko' | 'en', texts: string[]) => {
+      const machine: Translate = async cues => cues.map(() => texts[0] ?? '');
+      const translated = await translateDisplayText(short, target, { translate: machine });
+      const corrected = Object.fromEntries(texts.map((text, index) => [`subtitleCues.${index}.text`, text]));
+      Object.assign(translated.displayTranslation?.texts ?? {}, corrected);
+      Object.assign(translated.displayTranslation ?? {}, { manualEditedPaths: Object.keys(corrected) });
+      return translated;
+    };
+    const corrected = await correctedTo(english, 'ko', ['잘 잤어요?', '잘 자요.']);
+    const changed = { ...corrected, subtitleCues: [cue(1, 3, 'Good morning.'), cue(4, 6, 'Good day.')] };
+    for (const [short, second] of [
+      [corrected, '잘 자요.'],
+      [changed, '좋은 아침입니다.'],
+    ] as const) {
+      const { clip, asset } = await prepare(short);
+      expect(asset.cues.map(({ text }) => text)).toEqual(['잘 잤어요?', second]);
+      expect([2, 5].map(time => captionAtTime(clip, time))).toEqual(['잘 잤어요?', second]);
+    }
+
+    const korean = shortOf([cue(1, 3, '안녕하세요.')], { outputLanguage: 'en' });
+    const { clip, asset } = await prepare(await correctedTo(korean, 'en', ['Hi there.']));
+    expect([asset.cues[0]?.text, captionAtTime(clip, 2)]).toEqual(['안녕하세요.', '안녕하세요.']);
   });
 
   test('recognises each cut of a clip without texts', async () => {

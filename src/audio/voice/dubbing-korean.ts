@@ -71,7 +71,7 @@ export async function prepareKoreanDubbingClip<Clip extends Project>(
     caption: cues[0]?.text ?? '',
     outputLanguage: 'original',
     aiLanguage: 'ko',
-    displayTranslation: onlyCorrections(clip.displayTranslation),
+    displayTranslation: onlyCorrections(whole.displayTranslation),
     dubbing: { mode: 'translated', speaker, language: 'ko', engine, preserveOriginalSpeech: false },
   };
   // One foreign line among Korean ones could not be read as it is.
