@@ -72,7 +72,8 @@ test('a project opens with a template that exists, and without cards made for so
 test('a short offers its own latest file, and only a project without one that of another short', async () => {
   const project = { ...link, id: 'week', kind: 'sample' } as const;
   const owner = { kind: 'project', projectId: project.id } as const;
-  for (const [index, name] of ['월요일', '화요일'].entries()) {
+  const long = `${'아주 긴 이름의 '.repeat(12)}화요일`;
+  for (const [index, name] of ['월요일', long].entries()) {
     const made = { ...project, start: 20 * index, end: 20 * index + 10 };
     const output = newEditorOutput(made, owner, new Blob(['film']), `${name}.webm`, 10);
     await storeEditorOutput({ ...output, createdAt: index });
@@ -81,13 +82,15 @@ test('a short offers its own latest file, and only a project without one that of
     [2, true, '완성본 있음 · 월요일.webm'],
     [2, false, '완성본 있음 · 월요일.webm'],
     [40, true, undefined],
-    [40, false, '완성본 있음 · 화요일.webm'],
+    [40, false, `완성본 있음 · ${long}.webm`],
   ] as const) {
     const session = await openEditor({ ...project, start, end: start + 8 }, contextWith({ isFinishedShort }));
     // The editor has asked before.
     await latestEditorOutput(owner);
     const offered = () => dialog()?.querySelector('.editor-recovery:not([hidden]) span')?.textContent;
     await expect.poll(offered).toBe(offer);
+    const footer = dialog()?.querySelector('.editor-bottom');
+    expect(footer?.scrollWidth).toBe(footer?.clientWidth);
     await session?.close();
   }
 });
