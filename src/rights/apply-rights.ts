@@ -48,7 +48,14 @@ function amongLines(project: Partial<Project>, patch: Partial<Project>): Partial
   const { subtitleCues = [] } = project;
   if (!caption || !hasTimedSubtitles(project)) return patch;
   const parts = keptSegments({ start: 0, end: 0, ...project, ...patch });
-  const lines = parts.map(part => ({ ...part, text: caption, timing: 'manual-srt' as const }));
+  const lines = parts.map(
+    (part): SubtitleCue => ({
+      ...part,
+      text: caption,
+      timing: 'manual-srt',
+      source: 'commentary',
+    }),
+  );
   return {
     ...rest,
     subtitleCues: [...subtitleCues, ...lines].sort((a, b) => a.start - b.start),

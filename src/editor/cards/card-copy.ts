@@ -240,7 +240,9 @@ export function syncAutoReinterpretation(editor: EditorState, { force = false } 
   const { p } = editor;
   p.showReinterpretation ??= true;
   if (p.reinterpretationEdited && !force) return;
-  const written = commentaryByRule(editor);
+  // A line that was added to the short would be told twice.
+  const subtitleCues = p.subtitleCues?.filter(({ source }) => source !== 'commentary');
+  const written = commentaryByRule({ ...editor, p: { ...p, subtitleCues } });
   if (written || tellsHiddenLine(editor)) p.reinterpretationNote = written;
 }
 

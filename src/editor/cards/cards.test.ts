@@ -180,21 +180,23 @@ test.each([
   expect(editor.p.reinterpretationNote).toContain('두부');
 });
 
-test('the commentary tells no hidden line, also where a pause before it was cut out', () => {
+test('the commentary tells no line that is hidden or was added to the short, also where a pause before it was cut out', () => {
   const lines = [line(30, 34, '김치는 먼저 볶아야 진해집니다.'), line(35, 39, '투부는 마지막에 넣어 주세요.')];
   const cuts = lines.map(({ start, end }) => ({ start, end }));
   const editor = openCards({ waveRecommendations: [] }, { end: 39, cuts, subtitleCues: lines, headline: '찌개' });
   editor.syncAutoReinterpretation();
   expect(editor.p.reinterpretationNote).toContain('투부');
-  editor.p.subtitleCues = lines.map((cue, index) => ({ ...cue, hidden: index === 1 }));
-  editor.syncAutoReinterpretation();
-  expect(editor.p.reinterpretationNote).toBe('김치는 먼저 볶아야 진해집니다');
+  for (const mark of [{ source: 'commentary' }, { hidden: true }] as const) {
+    editor.p.subtitleCues = lines.map((cue, index) => (index === 1 ? { ...cue, ...mark } : cue));
+    editor.syncAutoReinterpretation();
+    expect(editor.p.reinterpretationNote).toBe('김치는 먼저 볶아야 진해집니다');
+  }
 
   // What is left to say stands in the headline.
   const whole = openCards({ waveRecommendations: [] }, { end: 39, subtitleCues: lines, headline: lines[0]?.text });
   whole.syncAutoReinterpretation();
   expect(whole.p.reinterpretationNote).toContain('투부');
-  setCorrectedLines(whole, editor.p.subtitleCues);
+  setCorrectedLines(whole, editor.p.subtitleCues ?? []);
   whole.syncAutoReinterpretation();
   expect(whole.p.reinterpretationNote).toBe('');
 });
