@@ -56,8 +56,9 @@ const SHORTEST_STRETCH = 1;
 /** Hearings without words after which a window, or the rest of it, counts as music: one alone may have been laughter. */
 const MOST_IN_VAIN = 2;
 
-/** Seconds by which a word after a pause is timed too late at most. */
+/** Seconds by which a word after a pause is timed too late at most; one that opens a talk may be later still. */
 const LATEST_TIME = 0.5;
+const LATEST_OPENING = 1;
 const ONSET_STEP = 0.02;
 /** How much louder than the pause the first sound of a word is at least, compared to most words. */
 const FIRST_SOUND = 0.1;
@@ -95,6 +96,7 @@ export async function hearWindow(
   const added = fromTheirSound(
     sound,
     words.filter(({ start }) => start >= border),
+    border,
   );
   const joint = [...open.filter(({ start }) => start < border), ...joinParts(added, pauseBefore(sound, window.end))];
   const chunks = joint.map(({ text, start, end }): RecognitionChunk => ({ text, timestamp: [start, end] }));
@@ -125,11 +127,15 @@ async function hearAll(recognise: Recognise, sound: Sound, span: TimeSpan, until
   return words;
 }
 
-/** Words that begin where their sound does: recognisers time one after a pause late, and all others well. */
-function fromTheirSound(sound: Sound, words: Word[]): Word[] {
+/** Words after a border that begin where their sound does: recognisers time one after a pause late, and all others well. */
+function fromTheirSound(sound: Sound, words: Word[], border: number): Word[] {
   const typical = medianLoudness(sound, words);
   const starts = words.map(({ start }, at) => {
-    const earliest = Math.max(start - LATEST_TIME, words[at - 1]?.start ?? 0);
+    // Further back may lie the end of the word before, unless that is over.
+    const earliest = Math.min(
+      Math.max(start - LATEST_TIME, words[at - 1]?.start ?? 0),
+      Math.max(start - LATEST_OPENING, words[at - 1]?.end ?? border),
+    );
     const times = steps(start, earliest, ONSET_STEP);
     const before = times.map(time => loudness(sound, time - PAUSE_SECONDS, time));
     // Music goes on in a pause.

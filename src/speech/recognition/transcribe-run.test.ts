@@ -135,6 +135,22 @@ test('a word after a pause begins where its sound does, and one inside a sentenc
   }
 });
 
+test('a greeting after a long pause begins where its sound does, even if it is heard in its middle', async () => {
+  const greeting = talk.map((level, at) => ([1, 4].includes(Math.floor(at / SPEECH_RATE)) ? level : 0));
+  const { last } = await run(
+    { rangeEnd: 6 },
+    async (start, end) => greeting.slice(start * SPEECH_RATE, end * SPEECH_RATE),
+    () => ({
+      words: [
+        { text: ' 끝났습니다.', timestamp: [1.2, 3.2] },
+        { text: ' 안녕하세요.', timestamp: [4.82, 5.4] },
+      ],
+    }),
+  );
+  const starts = transcriptOf(last).map(({ start }) => start);
+  expect(starts).toEqual([1.2, expect.closeTo(4.2, 1)]);
+});
+
 test('a range that ends before a word after a pause holds none of its sound, though ranges are kept in tenths', async () => {
   const later = talk.map((_, at) => talk[at - 0.06 * SPEECH_RATE] ?? 0);
   const readLater = async (start: number, end: number) => later.slice(start * SPEECH_RATE, end * SPEECH_RATE);
