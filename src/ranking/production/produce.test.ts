@@ -143,15 +143,16 @@ test('recognition that was stopped inside a scene goes on where it was', async (
   const studio = await openStudio(rankingOf(scenes, { ...settings, speechLanguage: 'korean' }));
   const starts: number[] = [];
   phone.script('AudioChunks', 'read', (options, real) => {
-    if (starts.push((options as { start: number }).start) === 2) studio.press('cancel');
+    if (starts.push((options as { start: number }).start) === 3) studio.press('cancel');
     return real();
   });
   studio.press('produce');
   await expect.poll(() => studio.toast.mock.lastCall?.[0]).toContain('제작을 취소했어요');
   studio.press('produce');
   await expect.poll(() => record.mock.calls.length).toBe(1);
-  // The second run first reads what came before the window, to hear a sentence that was cut off.
-  expect(starts).toEqual([10, 35, 29.5, 35, 0]);
+  // The first window is followed by what is said at its end. The second run first reads what came before its own, to hear
+  // a sentence that was cut off.
+  expect(starts).toEqual([10, 35, 35, 29.5, 35, 0]);
   const windows = (await studio.stored()).rows[0]?.spokenCues?.map(({ start }) => (start < 35 ? 1 : 2));
   expect(new Set(windows)).toEqual(new Set([1, 2]));
 });

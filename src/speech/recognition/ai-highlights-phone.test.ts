@@ -21,7 +21,8 @@ test('on the phone a long source is heard one window at a time', async () => {
   });
   expect(segments.map(({ start }) => start)).toEqual([5.5, 30.5]);
   expect(messages[0]).toBe('폰 안에서 분할 분석을 준비하는 중 · 100%');
-  expect([calls('read'), calls('close')]).toEqual([2, 1]);
+  // Two windows, and what is said just after the first.
+  expect([calls('read'), calls('close')]).toEqual([3, 1]);
 });
 
 test('a window that the phone cannot read ends the run and lets go of the source', async () => {

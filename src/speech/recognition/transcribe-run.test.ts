@@ -204,9 +204,11 @@ test.for<[Partial<WorkerRequest>, [number, number][]]>([
   [
     {},
     [
-      // Each with what follows its border.
-      [0, 27.5],
-      [25, 52.5],
+      // Each before what follows its border.
+      [0, 25],
+      [25, 27.5],
+      [25, 50],
+      [50, 52.5],
       [50, 60],
     ],
   ],
@@ -215,14 +217,16 @@ test.for<[Partial<WorkerRequest>, [number, number][]]>([
     [
       // The sentence that was cut off is heard whole.
       [24.5, 30],
-      [30, 57.5],
+      [30, 55],
+      [55, 57.5],
       [55, 60],
     ],
   ],
   [
     { offset: 10 },
     [
-      [10, 37.5],
+      [10, 35],
+      [35, 37.5],
       [35, 60],
     ],
   ],
@@ -269,7 +273,7 @@ test('too little to choose from is said in a sentence', async () => {
 });
 
 test('a sample that is left over after the last whole window is not recognised', async () => {
-  const { windows, reports } = await run({ offset: 7.2, rangeEnd: 32.2 + 1 / 16_000 });
-  expect(windows).toEqual([[7.2, expect.closeTo(32.2)]]);
+  const { languages, reports } = await run({ offset: 7.2, rangeEnd: 32.2 + 1 / 16_000 });
+  expect(languages).toHaveLength(1);
   expect(reports.at(-2)).toMatchObject({ complete: true, processedUntil: expect.closeTo(32.2) });
 });

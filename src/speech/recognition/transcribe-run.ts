@@ -111,8 +111,12 @@ async function transcribe(request: WorkerRequest, tools: RunTools): Promise<Tran
     for (let from = first; from < end; from += WINDOW_SECONDS) {
       const to = Math.min(end, from + WINDOW_SECONDS);
       if (to - from < SHORTEST_WINDOW) break;
-      // The word at the border is heard whole.
-      if (chunked) sound = continued(sound, from, await tools.readAudio(from, Math.min(end, to + LOOK_AHEAD)));
+      if (chunked) {
+        const window = await tools.readAudio(from, to);
+        // The word at the border is heard whole. A window is worth hearing even if what follows it can't be read.
+        const after = to < end && (await tools.readAudio(to, Math.min(end, to + LOOK_AHEAD)).catch(() => undefined));
+        sound = continued(sound, from, window, after || new Float32Array());
+      }
       const samples = sound.samples.subarray(sampleIn(sound, from), sampleIn(sound, to));
       const message = `${Math.floor(from)}초 / ${Math.ceil(end)}초 음성 분석 중`;
       postProgress(tools, 'transcribe', message, { fraction: from / end });
@@ -129,13 +133,14 @@ async function transcribe(request: WorkerRequest, tools: RunTools): Promise<Tran
   return segments;
 }
 
-/** A window that the page has read, after the end of the one before it. */
-function continued(before: Sound, start: number, window: Float32Array): Sound {
+/** A window that the page has read, between the end of the one before it and the start of the next. */
+function continued(before: Sound, start: number, window: Float32Array, after: Float32Array): Sound {
   const first = sampleIn(before, start);
   const end = before.samples.slice(Math.max(0, first - CONTEXT_SECONDS * SPEECH_RATE), first);
-  const samples = new Float32Array(end.length + window.length);
+  const samples = new Float32Array(end.length + window.length + after.length);
   samples.set(end);
   samples.set(window, end.length);
+  samples.set(after, end.length + window.length);
   return { start: start - end.length / SPEECH_RATE, samples };
 }
 
