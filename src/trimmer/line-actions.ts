@@ -2,7 +2,7 @@ import type { KeptSegment, TimeSpan } from '../model/ranges';
 import type { Recommendation, RecommendationCue } from '../model/recommendation';
 import { cueSummary } from '../recommend/recommendation-data';
 import { withTypedText } from '../speech/transcript/line-text';
-import { keptSeconds, keptSegments, keptSpan, linesHeard, totalSeconds } from '../timeline/kept-time';
+import { keptSeconds, keptSegments, keptSpan, linesHeard, totalSeconds, withOlderLines } from '../timeline/kept-time';
 import { normalizeBoundedCuts } from '../timeline/tidy-cuts';
 import { clamp, LONGEST_SECONDS, tenth, tenthAbove, tenthBelow } from '../timeline/times';
 import { cutOutTrimRange, removedTrimRanges, restoreCutOutRange, trimTime } from '../timeline/trim-range';
@@ -59,15 +59,13 @@ function setLines(card: Recommendation, lines: RecommendationCue[]): void {
   card.summary = cueSummary(lines);
 }
 
-/** Replaces a line of a card, also in the list that restored parts get their lines from. */
+/** Replaces a line of a card, also in the list that restored parts get their lines from: it can have other times there. */
 function replaceLine(card: Recommendation, line: RecommendationCue, next: RecommendationCue[]): void {
   setLines(
     card,
     card.cues.flatMap(other => (other === line ? next : [other])),
   );
-  card._origCues = card._origCues?.flatMap(other =>
-    isSameLine(other, line) ? next.map(copy => ({ ...copy })) : [other],
-  );
+  if (card._origCues) card._origCues = structuredClone(byStart(withOlderLines(card.cues, card._origCues)));
 }
 
 const byStart = (lines: RecommendationCue[]) => lines.toSorted((a, b) => a.start - b.start);
@@ -127,9 +125,10 @@ export function hideLine(t: Trimmer, place: Place): void {
 
 export function addLine(t: Trimmer, place: Place): void {
   const { card } = place;
-  const from = Math.max(card.start, card.cues.at(-1)?.end ?? card.start);
-  const start = Math.max(card.start, tenth(Math.min(from, card.end - 0.5)));
-  const line = { start, end: card.end, text: '새 대사 입력' };
+  const played = keptSpan(card);
+  const from = Math.max(played.start, card.cues.at(-1)?.end ?? played.start);
+  const start = Math.max(played.start, tenth(Math.min(from, played.end - 0.5)));
+  const line = { start, end: played.end, text: '새 대사 입력' };
   // The first line of a moment is the one that shows: what the new one lies over ends where it begins.
   const endsThere = (other: RecommendationCue) =>
     other.start < start && other.end > start ? { ...other, end: start } : other;

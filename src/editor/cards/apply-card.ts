@@ -9,7 +9,7 @@ import type { EditorState } from '../core/state';
 import { trimStep } from '../core/trim-step';
 import { cardClip, takeCommentary, takeHeadline } from './card-clip';
 import { correctLines } from './card-copy';
-import { clipCard, playsCard } from './card-list';
+import { clipCard, playsCard, showCards } from './card-list';
 import { setCardLines, setSubtitles, showsLines } from './clip-edits';
 import { hasOwnLines, linesInCard, linesOfSource, type Part, spokenOf } from './source-lines';
 
@@ -96,8 +96,12 @@ export function tellOthers(editor: EditorState, card: Recommendation): void {
   const { cues, _origCues } = card;
   tellCards(editor, part);
   Object.assign(card, { cues, _origCues });
-  editor.trimmer?.setCues(linesOfSource(editor, part));
-  editor.showCards();
+  const { trimmer } = editor;
+  trimmer?.batch(() => {
+    // The clip may not know of the change yet.
+    trimmer.setCues(linesOfSource(editor, part));
+    showCards(editor);
+  });
 }
 
 /** Gives the cards the lines of a part that has changed: those that `takes` chooses, and all that have lines of it. */

@@ -5,6 +5,7 @@ import type { EditorState } from '../core/state';
 import { showCards } from './card-list';
 import { findCards, readWholeSource, takeCaptions } from './card-search';
 import { changeKind, tuneMusic } from './music-tuning';
+import { linesOfSource } from './source-lines';
 
 declare module '../core/state' {
   interface EditorCalls extends Recommendations {}
@@ -31,7 +32,14 @@ export function recommendations(editor: EditorState): Recommendations {
     refreshRecommendations: (count = editor.waveRecCount, kind = editor.waveRecKind) => findCards(editor, count, kind),
     takeVideoCaptions: captions => takeCaptions(editor, captions),
     syncProjectRecState: () => storeCards(editor),
-    showCards: () => showCards(editor),
+    showCards() {
+      const { trimmer } = editor;
+      trimmer?.batch(() => {
+        // Those that the creator hasn't edited show what is said in the source.
+        trimmer.setCues(linesOfSource(editor));
+        showCards(editor);
+      });
+    },
     analysisCallbacks: {
       onRecommendationKindChange: kind => changeKind(editor, kind),
       onMusicTuningChange: tuning => tuneMusic(editor, tuning),

@@ -124,13 +124,19 @@ export const textsOf = (lines: readonly SubtitleCue[]) =>
 
 /**
  * Brings the cards that the clip holds in line with it, so that choosing one again loses nothing. `active` is the one
- * that the clip was made from. A card that only touches the clip has a life of its own.
+ * that the clip was made from. A card that only touches the clip has a life of its own. `said`: the lines of the source,
+ * from which a card that had none of its own gets those that are restored later.
  */
-export function fitCards(cards: Recommendation[], active: Recommendation | undefined, clip: Project): void {
-  for (const card of cards) if (card === active || holdsSpan(clip, card)) fitCard(card, clip);
+export function fitCards(
+  cards: Recommendation[],
+  active: Recommendation | undefined,
+  clip: Project,
+  said: readonly SubtitleCue[] = [],
+): void {
+  for (const card of cards) if (card === active || holdsSpan(clip, card)) fitCard(card, clip, said);
 }
 
-function fitCard(card: Recommendation, clip: Project): void {
+function fitCard(card: Recommendation, clip: Project, said: readonly SubtitleCue[]): void {
   const kept = keptSegments(clip);
   refitSpan(card, kept);
   const inside = segmentsInside(kept, card);
@@ -139,6 +145,8 @@ function fitCard(card: Recommendation, clip: Project): void {
   if (!inside.length || isUntouched) return;
   card.cuts = cuts;
   card._cutsCleared = !cuts;
+  const known = linesHeard(said, [card]);
+  if (!card._cuesEdited && known.length) card.cues = known;
   const lines = clip.subtitleCues ?? card._origCues;
   if (lines) setCardLines(card, linesHeard(lines, cuts ?? [card]));
 }

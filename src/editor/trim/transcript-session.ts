@@ -163,9 +163,9 @@ function reshape(editor: EditorState, clip: ClipRange, lines: TranscriptLine[]):
     Object.assign(p, { start, end, cuts, autoSilence: undefined });
     sanitizeProjectCuts(p);
     const kept = keptSegments(p);
-    const heard = linesHeard(lines, kept).map(({ cutOut, ...line }) => line);
-    if (hasSubtitles(p)) setSubtitles(p, heard, waveRecKind);
-    fitCards(cards, clipCard(editor), p);
+    const said = lines.map(({ cutOut, ...line }) => line);
+    if (hasSubtitles(p)) setSubtitles(p, linesHeard(said, kept), waveRecKind);
+    fitCards(cards, clipCard(editor), p, said);
     changed(editor, 'range', 'lines');
   });
 }

@@ -162,6 +162,20 @@ test('a line comes back alone: a short one beside it stays out', () => {
   expect(clipOf(editor)).toEqual([10, 40, undefined]);
 });
 
+test('pauses that were cut out stay out when a line becomes the new start', () => {
+  const { editor, press } = listing({ cuts: spans([10, 14], [15, 20], [20.2, 40]), autoSilence: true });
+  press(12, 'start');
+  expect(clipOf(editor)).toEqual([
+    12,
+    40,
+    [
+      [12, 14],
+      [15, 20],
+      [20.2, 40],
+    ],
+  ]);
+});
+
 test('a line that goes on behind a cut is cut out on both sides of it', () => {
   const { editor, press } = listing({ cuts: spans([10, 16], [18, 40]) });
   press(15, 'cut');

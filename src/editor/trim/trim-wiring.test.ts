@@ -17,6 +17,8 @@ const transcript = productTalk(60);
 
 afterEach(() => document.querySelector('main')?.remove());
 
+const clipTexts = (lines: SubtitleCue[] = []) => lines.map(({ text }) => text);
+
 /** The trimmer in an editor of five minutes, with the cards that are found in them. */
 function openTrimmer(project: Partial<Editable> = {}) {
   const editor = testEditor(
@@ -219,4 +221,64 @@ test.each([
   expect(textsIn(linesOfSource(editor))).toEqual(left);
   press('rec-preview="1"');
   expect(textsIn(editor.p.subtitleCues)).toEqual(left);
+});
+
+test('a corrected line holds wherever it is played, also beyond the card that the clip was made from', () => {
+  const { editor, press } = openTrimmer();
+  press('rec-preview="0"');
+  for (let second = 0; second < 5; second += 1) press('trim-step="end:1"');
+  const lines = editor.p.subtitleCues ?? [];
+  const corrected = lines.map((line, index) => ({ ...line, text: index % 2 ? line.text : `고친 대사 ${index}` }));
+  setCorrectedLines(editor, corrected);
+  const texts = corrected.map(({ text }) => text);
+  press('rec-preview="1"');
+  expect(linesOfSource(editor).map(({ text }) => text)).toEqual(expect.arrayContaining(texts));
+  press('rec-preview="0"');
+  for (let second = 0; second < 5; second += 1) press('trim-step="end:1"');
+  expect(editor.p.subtitleCues?.map(({ text }) => text)).toEqual(texts);
+});
+
+test.each(['whole', 'shortened'])(
+  'a line that is added to a %s card leaves the one before it, and is played',
+  state => {
+    const { editor, host, press } = openTrimmer();
+    press('rec-preview="0"');
+    press('rec-toggle-transcript="0"');
+    const count = () => host.querySelectorAll('[data-rec-cue-text^="0:"]').length;
+    if (state === 'shortened') press(`rec-cue-del="0:${count() - 1}"`);
+    const before = clipTexts(editor.p.subtitleCues);
+    press('rec-add-cue="0"');
+    const field = partOf<HTMLTextAreaElement>(host, `[data-rec-cue-text="0:${count() - 1}"]`);
+    field.value = '새로 쓴 줄';
+    field.dispatchEvent(new InputEvent('input', { bubbles: true }));
+    const { subtitleCues = [], end } = editor.p;
+    expect(clipTexts(subtitleCues)).toEqual([...before, '새로 쓴 줄']);
+    expect(subtitleCues.at(-2)?.end).toBe(subtitleCues.at(-1)?.start);
+    expect(subtitleCues.at(-1)?.start).toBeLessThan(end);
+  },
+);
+
+test('where only the clip was listened to, a reset range has its subtitles again', () => {
+  const { editor, press } = openTrimmer({ end: 300, subtitleCues: transcript });
+  editor.editorTranscript = undefined;
+  const played = () => clipTexts(linesHeard(editor.p.subtitleCues ?? [], [editor.p]));
+  press('trim="reset-range"');
+  const before = played();
+  press('rec-toggle-transcript="0"');
+  press('rec-cue-del="0:1"');
+  expect(played()).toHaveLength(before.length - 1);
+  press('trim="reset-range"');
+  expect(played()).toEqual(before);
+});
+
+test('what was typed in a part that was cut since comes back with it', () => {
+  const { editor, host, press } = openTrimmer();
+  press('rec-preview="0"');
+  press('rec-toggle-transcript="0"');
+  press('rec-cue-del="0:2"');
+  const field = partOf<HTMLTextAreaElement>(host, '[data-rec-cue-text="0:1"]');
+  field.value = '고친 대사';
+  field.dispatchEvent(new InputEvent('input', { bubbles: true }));
+  press('rec-restore-cut="0:0"');
+  expect(clipTexts(editor.p.subtitleCues)).toContain('고친 대사');
 });
