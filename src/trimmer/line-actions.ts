@@ -125,9 +125,13 @@ export function hideLine(t: Trimmer, place: Place): void {
 
 export function addLine(t: Trimmer, place: Place): void {
   const { card } = place;
-  const played = keptSpan(card);
-  const from = Math.max(played.start, card.cues.at(-1)?.end ?? played.start);
-  const start = Math.max(played.start, tenth(Math.min(from, played.end - 0.5)));
+  const played = keptSegments(card).at(-1) ?? card;
+  const last = card.cues.at(-1);
+  const from = Math.max(played.start, last?.end ?? played.start);
+  const free = Math.max(played.start, tenth(Math.min(from, played.end - 0.5)));
+  // Where another one was just added, they share its time.
+  const isTaken = last && last.start >= free && last.start < played.end;
+  const start = isTaken ? (last.start + played.end) / 2 : free;
   const line = { start, end: played.end, text: '새 대사 입력' };
   // The first line of a moment is the one that shows: what the new one lies over ends where it begins.
   const endsThere = (other: RecommendationCue) =>

@@ -28,10 +28,10 @@ interface Account {
  */
 export function linesOfSource(editor: EditorState, clip: Part = editor.trimBefore ?? editor.p): SubtitleCue[] {
   const { p, editorTranscript, context, waveRecommendations, cardsAside = [], waveRecKind: kind } = editor;
+  const { manualSelections, history } = editor;
   const spoken = spokenLines((editorTranscript?.length ? editorTranscript : context.transcript) ?? [], kind);
   const cards = [...waveRecommendations, ...cardsAside].filter(hasOwnLines);
-  const others = [...editor.manualSelections, ...editor.history.past.toReversed()];
-  // A collected range that was just left is one of the others.
+  // A collected range that was just left comes in its turn.
   const isLeft = clip.manualSelectionId && clip.manualSelectionId !== p.manualSelectionId;
   // Subtitles that came with a planned clip can lack what was recognised: nobody has taken it out.
   const isMade = p._subtitlesUserEdited || !isPlannedClip(editor) || p.subtitleCues?.some(isTimed);
@@ -41,8 +41,10 @@ export function linesOfSource(editor: EditorState, clip: Part = editor.trimBefor
     ...cards.map(card => ({ lines: spokenOf(card.cues), time: keptSegments(cardClip(card)) })),
     ...cards.map(({ _origCues }) => ({ lines: spokenOf(_origCues), time: [] })),
     ...(isLeft ? [] : [linesBeside(clip)]),
-    ...others.map(accountOf),
-    ...others.map(linesBeside),
+    ...manualSelections.map(accountOf),
+    // What was typed beside a step is newer than what the one before it played.
+    ...history.past.toReversed().flatMap(step => [accountOf(step), linesBeside(step)]),
+    ...manualSelections.map(linesBeside),
   ]);
   const own = asSpoken(
     lines.map(line => cleanCue(line, kind)),

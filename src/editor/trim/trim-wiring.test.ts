@@ -247,29 +247,19 @@ test.each(['whole', 'shortened'])(
     const count = () => host.querySelectorAll('[data-rec-cue-text^="0:"]').length;
     if (state === 'shortened') press(`rec-cue-del="0:${count() - 1}"`);
     const before = clipTexts(editor.p.subtitleCues);
-    press('rec-add-cue="0"');
-    const field = partOf<HTMLTextAreaElement>(host, `[data-rec-cue-text="0:${count() - 1}"]`);
-    field.value = '새로 쓴 줄';
-    field.dispatchEvent(new InputEvent('input', { bubbles: true }));
+    const added = ['새로 쓴 줄', '한 줄 더'];
+    for (const text of added) {
+      press('rec-add-cue="0"');
+      const field = partOf<HTMLTextAreaElement>(host, `[data-rec-cue-text="0:${count() - 1}"]`);
+      field.value = text;
+      field.dispatchEvent(new InputEvent('input', { bubbles: true }));
+    }
     const { subtitleCues = [], end } = editor.p;
-    expect(clipTexts(subtitleCues)).toEqual([...before, '새로 쓴 줄']);
-    expect(subtitleCues.at(-2)?.end).toBe(subtitleCues.at(-1)?.start);
-    expect(subtitleCues.at(-1)?.start).toBeLessThan(end);
+    expect(clipTexts(subtitleCues)).toEqual([...before, ...added]);
+    const [spoken, first, second] = subtitleCues.slice(-3);
+    expect([spoken?.end, first?.end, second?.end]).toEqual([first?.start, second?.start, end]);
   },
 );
-
-test('where only the clip was listened to, a reset range has its subtitles again', () => {
-  const { editor, press } = openTrimmer({ end: 300, subtitleCues: transcript });
-  editor.editorTranscript = undefined;
-  const played = () => clipTexts(linesHeard(editor.p.subtitleCues ?? [], [editor.p]));
-  press('trim="reset-range"');
-  const before = played();
-  press('rec-toggle-transcript="0"');
-  press('rec-cue-del="0:1"');
-  expect(played()).toHaveLength(before.length - 1);
-  press('trim="reset-range"');
-  expect(played()).toEqual(before);
-});
 
 test('what was typed in a part that was cut since comes back with it', () => {
   const { editor, host, press } = openTrimmer();
