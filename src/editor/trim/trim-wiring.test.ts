@@ -261,6 +261,19 @@ test.each(['whole', 'shortened'])(
   },
 );
 
+test('where only the clip was listened to, a reset range has its subtitles again', () => {
+  const { editor, press } = openTrimmer({ start: 40, end: 95, subtitleCues: transcript.slice(8, 20) });
+  editor.editorTranscript = undefined;
+  const played = () => clipTexts(linesHeard(editor.p.subtitleCues ?? [], [editor.p]));
+  press('trim="reset-range"');
+  const before = played();
+  press('rec-toggle-transcript="0"');
+  press('rec-cue-del="0:1"');
+  expect(played()).toHaveLength(before.length - 1);
+  press('trim="reset-range"');
+  expect(played()).toEqual(before);
+});
+
 test('what was typed in a part that was cut since comes back with it', () => {
   const { editor, host, press } = openTrimmer();
   press('rec-preview="0"');
