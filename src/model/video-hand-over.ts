@@ -1,4 +1,4 @@
-import type { BatchClip } from './batch-job';
+import type { BatchClip, BatchSession } from './batch-job';
 import type { SeriesRequest } from './creator';
 import type { Project } from './project';
 import { captionPreset } from './templates';
@@ -21,6 +21,8 @@ export interface OutputProject extends Partial<Project> {
   record?: OutputRecord;
   /** The id that the takes of one short share, where that isn't the project's own. */
   shortId?: string;
+  /** The project whose video a clip was cut from. */
+  sourceProjectId?: string;
   /** Going back from the next screen reopens the results of this batch job. */
   fromBatchId?: string;
 }
@@ -29,8 +31,9 @@ export interface OutputProject extends Partial<Project> {
  * What goes along with the current file of a clip. A joined clip has its template's sample as its headline until the creator
  * writes one: no text for viewers may be made from that.
  */
-export const clipProject = (batchId: string, clip: BatchClip): OutputProject => ({
+export const clipProject = ({ id: batchId, sourceProjectId }: BatchSession, clip: BatchClip): OutputProject => ({
   ...clip,
+  sourceProjectId,
   headline: clip.headline === captionPreset(clip.style).headline ? '' : clip.headline,
   exportId: clip.savedMedia?.id,
   record: { tool: 'batch', batchId, clipId: clip.id, createdAt: clip.outputCreatedAt },

@@ -102,30 +102,40 @@ test('a new take of a short begins with what the creator typed for the last one,
   expect(value(TITLE)).toBe('내가 쓴 제목');
 });
 
-test('what was typed for a chosen video, in any language, belongs to the first short of that and to no other', async () => {
-  const { host, services, press, enter, value } = openWorkflow('upload');
-  await services.sendToUpload({ kind: 'link', link: { id: VIDEO_A, title: '김치찌개' } });
-  await enter(TITLE, '고친 제목');
-  await press('[data-upload-lang="ja"]');
-  await enter(TITLE, '直した題名');
-  await press('[data-upload-lang="ko"]');
+// Each has its own video: the texts of one may still be on their way to the disk when the next begins.
+const firstShorts: [kind: string, videoId: string, OutputProject][] = [
+  ['short', VIDEO_A, { id: 'first' }],
+  ['batch clip', 'ccccccccccc', { id: 'clip 1', sourceProjectId: 'first' }],
+];
 
-  const titleOf = async (project: OutputProject) => {
-    await services.syncWorkflowOutput(videoFile(), '찌개', { ...short, ...project });
-    return value(TITLE);
-  };
-  // The first file that was connected is the wrong one, and no short was made of it.
-  for (const id of ['wrong', 'first', 'again']) host.saveProject(original(id, { sourceYoutubeId: VIDEO_A }));
-  host.saveProject(original('other', { sourceYoutubeId: VIDEO_B }));
-  expect(await titleOf({ id: 'other' })).toBe('');
-  expect(await titleOf({ id: 'first', shortId: 'second' })).toBe('');
-  expect(await titleOf({ id: 'first' })).toBe('고친 제목');
-  await press('[data-upload-lang="ja"]');
-  expect(value(TITLE)).toBe('直した題名');
-  await press('[data-upload-lang="ko"]');
-  expect(await titleOf({ id: 'again' })).toBe('');
-  expect(await titleOf({ id: 'first' })).toBe('고친 제목');
-});
+test.each(firstShorts)(
+  'what was typed for a chosen video, in any language, belongs to its first %s only',
+  async (_, videoId, first) => {
+    const { host, services, press, enter, value } = openWorkflow('upload');
+    await services.sendToUpload({ kind: 'link', link: { id: videoId, title: '김치찌개' } });
+    await enter(TITLE, '고친 제목');
+    await press('[data-upload-lang="ja"]');
+    await enter(TITLE, '直した題名');
+    await press('[data-upload-lang="ko"]');
+
+    const titleOf = async (project: OutputProject) => {
+      await services.syncWorkflowOutput(videoFile(), '찌개', { ...short, ...project });
+      return value(TITLE);
+    };
+    // The first file that was connected is the wrong one, and no short was made of it.
+    for (const id of ['wrong', 'first', 'again']) host.saveProject(original(id, { sourceYoutubeId: videoId }));
+    host.saveProject(original('other', { sourceYoutubeId: VIDEO_B }));
+    expect(await titleOf({ id: 'other' })).toBe('');
+    expect(await titleOf({ id: 'first', shortId: 'second' })).toBe('');
+    expect(await titleOf(first)).toBe('고친 제목');
+    await press('[data-upload-lang="ja"]');
+    expect(value(TITLE)).toBe('直した題名');
+    await press('[data-upload-lang="ko"]');
+    expect(await titleOf({ id: 'again' })).toBe('');
+    expect(await titleOf({ id: 'clip 2', sourceProjectId: 'first' })).toBe('');
+    expect(await titleOf(first)).toBe('고친 제목');
+  },
+);
 
 test('what the creator typed for a video is there for each channel that has no texts of its own yet', async () => {
   const { services, enter, value } = openWorkflow('upload');

@@ -187,8 +187,8 @@ async function share({ outputs, host }: PanelState, clip: BatchClip): Promise<vo
 async function upload(state: PanelState, clip: BatchClip): Promise<void> {
   const output = state.outputs.get(clip.id)?.output;
   if (!output) return;
-  const { id } = jobOf(state);
+  const batch = jobOf(state);
   state.close({ navigatedAway: true });
-  const project = { ...clipProject(id, clip), fromBatchId: id };
+  const project = { ...clipProject(batch, clip), fromBatchId: batch.id };
   await state.context.onOutput?.(output.blob, output.name, project);
 }

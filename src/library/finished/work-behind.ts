@@ -49,7 +49,7 @@ export async function workBehind(host: RoomHost, video: SavedVideo): Promise<Out
   const id = String(video.id);
   const { batch, clip } = completedVideoEditTarget(video, await listBatches(host)) ?? {};
   // The record of a clip is that of its current file.
-  if (batch && clip) return exportIdOf(clip.savedMedia) === id ? clipProject(batch.id, clip) : clip;
+  if (batch && clip) return exportIdOf(clip.savedMedia) === id ? clipProject(batch, clip) : clip;
   const ranking = await (await host.neighbours.load('ranking')).rankingUploadProject(video);
   if (ranking) return ranking;
   const output = await outputOfExport(id);

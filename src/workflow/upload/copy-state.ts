@@ -1,4 +1,5 @@
 import type { UploadCopy, UploadCopySource } from '../../model/planning';
+import type { OutputProject } from '../../model/video-hand-over';
 import type { WorkflowOutput } from '../../model/workflow';
 import { isAbort } from '../../shared/abort';
 import { tellingTitle } from '../../shared/device-names';
@@ -14,6 +15,7 @@ import {
   acceptGeneratedCopy,
   copyKeys,
   copyUploadCopies,
+  isTypedCopy,
   type StoredCopy,
   storedUploadCopy,
   typedUploadCopy,
@@ -219,25 +221,22 @@ export function currentUploadCopy(host: WorkflowHost): UploadCopyState {
   const shortId = workflowOutput()?.shortId ?? (workflowOutput() ?? workflowDraft()).projectId;
   const earlier = shortId && `project:${shortId}`;
   const earlierKey = earlier ? keyOf(earlier, target) : undefined;
-  const typed =
-    typedUploadCopy(video, target) ??
-    (earlier ? typedUploadCopy(earlier, target) : undefined) ??
-    typedForVideo(host, shortId, target);
+  const typed = typedUploadCopy(video, target) ?? (earlier ? typedUploadCopy(earlier, target) : undefined);
   state = new UploadCopyState({ key, earlierKey, typed, target, source: copySource(host) }, host.render);
   return state;
 }
 
-/** What the creator typed for a chosen video, before that had an original: it belongs to the first short of it. */
-function typedForVideo(host: WorkflowHost, shortId: string, target: UploadCopyTarget): StoredCopy | undefined {
+/**
+ * Gives a short what the creator typed for its video before that had an original, if it is the first of that. For the next
+ * ones the video's own id stands among those of the projects with texts.
+ */
+export function takeTextsOfVideo(host: WorkflowHost, { id = '', shortId, sourceProjectId = id }: OutputProject): void {
   const projects = host.projects();
-  const videoId = projects.find(({ id }) => id === shortId)?.sourceYoutubeId;
-  if (!videoId) return undefined;
-  const others = projects.filter(({ id, sourceYoutubeId }) => id !== shortId && sourceYoutubeId === videoId);
-  if (others.some(({ id }) => copyKeys(`project:${id}`).length)) return undefined;
-  const typed = typedUploadCopy(`draft:source:${videoId}`, target);
-  // The next take begins with it too, and no short of another project does.
-  if (typed) void storedUploadCopy(keyOf(`project:${shortId}`, target)).change(() => typed);
-  return typed;
+  const videoId = projects.find(project => project.id === sourceProjectId)?.sourceYoutubeId;
+  if (!videoId || shortId) return;
+  const ofVideo = projects.filter(({ sourceYoutubeId }) => sourceYoutubeId === videoId).map(project => project.id);
+  if ([id, videoId, ...ofVideo].some(owner => copyKeys(`project:${owner}`).length)) return;
+  for (const owner of [id, videoId]) copyUploadCopies(`draft:source:${videoId}`, `project:${owner}`, isTypedCopy);
 }
 
 /** Whether there is anything to describe: a finished video, or a chosen one. */

@@ -6,7 +6,7 @@ import { changeDraft } from '../core/draft';
 import { goFlowStep } from '../core/flow';
 import { chooseVideo, linkOriginal, workflowProject } from '../core/original';
 import type { WorkflowHost } from '../core/workflow-host';
-import { currentUploadCopy, dropUploadCopy } from './copy-state';
+import { currentUploadCopy, dropUploadCopy, takeTextsOfVideo } from './copy-state';
 import { refineUploadCopy } from './copy-writer';
 import { isVideoFile, setOutput, takeOutput } from './output';
 
@@ -22,7 +22,7 @@ export async function syncWorkflowOutput(
   project: OutputProject = {},
 ): Promise<WorkflowOutput | undefined> {
   if (!isVideoFile(file)) return undefined;
-  const stored = takeOutput(file, name, project);
+  const stored = takeVideo(host, file, name, project);
   // A write for the former output ends here.
   currentUploadCopy(host);
   host.render();
@@ -47,7 +47,7 @@ export async function receiveWorkflowOutput(
 export async function sendToUpload(host: WorkflowHost, target: UploadTarget): Promise<void> {
   if (target.kind === 'video' && !isVideoFile(target.file)) throw new Error(NO_VIDEO);
   const stored =
-    target.kind === 'video' ? takeOutput(target.file, target.name, target.project) : takeLink(host, target.link);
+    target.kind === 'video' ? takeVideo(host, target.file, target.name, target.project) : takeLink(host, target.link);
   dropUploadCopy();
   const state = currentUploadCopy(host);
   if (!state.isTyped) {
@@ -56,6 +56,11 @@ export async function sendToUpload(host: WorkflowHost, target: UploadTarget): Pr
   }
   goFlowStep(host, 6);
   await stored;
+}
+
+function takeVideo(host: WorkflowHost, file: Blob, name: string, project: OutputProject): Promise<WorkflowOutput> {
+  takeTextsOfVideo(host, project);
+  return takeOutput(file, name, project);
 }
 
 function takeLink(host: WorkflowHost, { id, title }: Pick<SavedSource, 'id' | 'title'>): void {

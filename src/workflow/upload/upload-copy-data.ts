@@ -99,11 +99,15 @@ export function storedUploadCopy(key: string): DurableSetting<StoredCopy> {
 /** The keys of a video's copies, one for each audience. `video` is what they begin with. */
 export const copyKeys = (video: string) => settingKeys(`${STORE}${video}:`).map(key => key.slice(STORE.length));
 
-/** Stores the copies of a video under the beginning of another key too. */
-export function copyUploadCopies(from: string, to: string): void {
+/** Whether the creator has typed a copy. */
+export const isTypedCopy = ({ engine, title, description }: StoredCopy): boolean =>
+  engine === 'manual' && (title + description).trim() !== '';
+
+/** Stores the copies of a video, or those that are wanted, under the beginning of another key too. */
+export function copyUploadCopies(from: string, to: string, isWanted = (_: StoredCopy) => true): void {
   for (const key of copyKeys(from)) {
     const copy = storedUploadCopy(key).read();
-    void storedUploadCopy(to + key.slice(from.length)).change(() => copy);
+    if (isWanted(copy)) void storedUploadCopy(to + key.slice(from.length)).change(() => copy);
   }
 }
 
@@ -112,7 +116,7 @@ export function typedUploadCopy(video: string, { language }: UploadCopyTarget): 
   return copyKeys(video)
     .filter(key => key.endsWith(`,${JSON.stringify(language)}]`))
     .map(key => storedUploadCopy(key).read())
-    .find(({ engine, title, description }) => engine === 'manual' && (title + description).trim());
+    .find(isTypedCopy);
 }
 
 /** Takes a written copy, unless the creator has edited the texts since `revision`. An invalid copy fails either way. */
