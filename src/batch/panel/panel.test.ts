@@ -75,7 +75,8 @@ test('captions become three saved shorts in English, trimmed before they are tra
 });
 
 test('without captions, stopped recognition goes on where it was, in the same job, also from another panel', async () => {
-  const isThird = (call: unknown) => JSON.stringify(call).includes('"start":50');
+  // The second window is followed by what is said at its end.
+  const isThird = (call: unknown) => /"start":50,"end":(?!52\.5)/.test(JSON.stringify(call));
   let isHeld = true;
   phone.script('AudioChunks', 'read', async (call, real) => {
     if (isHeld && isThird(call)) return new Promise(() => {});
