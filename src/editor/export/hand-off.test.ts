@@ -184,7 +184,7 @@ test('each of the joined ranges goes on showing what it showed alone', async () 
 });
 
 test('a line that goes on in the next range shows only where its own does', async () => {
-  const subtitleCues = [line(10, 12), line(18, 22), line(28, 32), line(38, 42)];
+  const subtitleCues = [line(10, 12), line(18, 22), line(28, 32), line(38, 52)];
   const lines = { subtitleCues, autoSubtitles: true };
   const bare = { subtitleCues, autoSubtitles: false };
   const manualSelections = [
@@ -193,12 +193,13 @@ test('a line that goes on in the next range shows only where its own does', asyn
     range(30, 35, lines),
     range(35, 40, lines),
     range(40, 50, bare),
+    range(50, 55, lines),
   ];
   const { editor, clips } = leaving({ manualSelections });
   await editor.generateFromManualSelections({ combine: true });
   const [clip] = clips() ?? [];
-  const shown = [19, 21, 29, 31, 39, 41].map(time => captionAtTime({ ...editor.p, ...clip }, time));
-  expect(shown).toEqual(['18초', '쓴 자막', '쓴 자막', '28초', '38초', '']);
+  const shown = [19, 21, 29, 31, 39, 41, 51].map(time => captionAtTime({ ...editor.p, ...clip }, time));
+  expect(shown).toEqual(['18초', '쓴 자막', '쓴 자막', '28초', '38초', '', '38초']);
 });
 
 test('a voice goes with the range that it speaks, and shorts of which none was made have none', async () => {

@@ -141,9 +141,7 @@ function textOfAll(ranges: ManualSelection[]): ClipText | undefined {
   const showing = (text: ReturnType<typeof shownText>) => ranges.filter(range => shownText(range) === text);
   const linesShowing = (text: ReturnType<typeof shownText>) => {
     const others = ranges.filter(range => shownText(range) !== text);
-    return showing(text)
-      .flatMap(linesOf)
-      .map(line => outside(line, others));
+    return showing(text).flatMap(range => linesOf(range).map(line => lineIn(range, line, others)));
   };
   const captions = showing('caption').flatMap(range =>
     keptSegments(range).map(piece => ({ ...piece, text: range.caption, timing: 'manual-srt' as const })),
@@ -153,10 +151,11 @@ function textOfAll(ranges: ManualSelection[]): ClipText | undefined {
   return { subtitleCues, autoSubtitles: true, hideSubtitles: false };
 }
 
-/** A line that is said where one range ends and another begins, without its time in the `others`. */
-function outside(line: SubtitleCue, others: TimeSpan[]): SubtitleCue {
-  const before = others.filter(({ start, end }) => start <= line.start && end < line.end);
-  const after = others.filter(({ start }) => start > line.start);
+/** A line as a range shows it, without its time in the `others` before and after that. */
+function lineIn(range: TimeSpan, line: SubtitleCue, others: TimeSpan[]): SubtitleCue {
+  const shownFrom = Math.max(range.start, line.start);
+  const before = others.filter(({ start, end }) => start <= shownFrom && end < line.end);
+  const after = others.filter(({ start }) => start > shownFrom);
   return {
     ...line,
     start: Math.max(line.start, ...before.map(({ end }) => end)),
