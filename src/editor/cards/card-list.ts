@@ -110,7 +110,7 @@ export function chooseCard(editor: EditorState, index: number): void {
 /** Makes several ticked cards the segments of one short, each with its texts. */
 export function joinTickedCards(editor: EditorState): void {
   const { p, waveRecommendations, manualSelections } = editor;
-  const wasJoined = Boolean(p.segmentCopy);
+  const wasJoined = Boolean(p.segmentCopy?.length);
   p.segmentCopy = buildSegmentCopyList(editor);
   if (p.segmentCopy) p.segmentCopyMode ??= 'per-segment';
   if (Boolean(p.segmentCopy) === wasJoined || manualSelections.length) return;
@@ -148,7 +148,7 @@ export function cardOptions(editor: EditorState) {
     musicSuggestion: currentMusicSuggestion(editor),
     segmentCopyMode: editor.p.segmentCopyMode ?? 'per-segment',
     // That of a single card says nothing about several.
-    showReinterpretation: !editor.p.segmentCopy || editor.p.showReinterpretation !== false,
+    showReinterpretation: !editor.p.segmentCopy?.length || editor.p.showReinterpretation !== false,
   } as const;
 }
 

@@ -502,7 +502,8 @@ test('ticks: several cards leave the clip as it is, and the last one that remain
 
 test('the commentary of one card is off for that card alone', () => {
   const waveRecommendations = [card(30, 50, { showReinterpretation: false }), card(100, 110)];
-  const editor = openCards({ waveRecommendations }, { showReinterpretation: false });
+  // Redo can leave an empty list.
+  const editor = openCards({ waveRecommendations }, { showReinterpretation: false, segmentCopy: [] });
   const { onToggleRecommendation: tick, onSelectAllRecommendations: tickAll } = cardCallbacks(editor);
   const shown = () => [editor.p.showReinterpretation, cardOptions(editor).showReinterpretation];
   tick(1, true, [0, 1]);
