@@ -30,6 +30,8 @@ import { fillIn, isPlannedClip } from './fill-in';
 import { currentMusicPhrase } from './source-facts';
 import { linesInCard } from './source-lines';
 
+export const SHARED_NOTICE = '합본 영상 전체에 공통 제목·하단 해설 1개를 표시해요.';
+
 /**
  * What follows when the creator works with the cards in the trimmer. The trimmer has copies; the cards of the record
  * count.
@@ -77,9 +79,7 @@ export function cardCallbacks(editor: EditorState): Required<RecommendationCallb
       if (card && mode === 'shared') shareText(editor, card, pick.pickKind);
       else {
         toast(
-          mode === 'shared'
-            ? '합본 영상 전체에 공통 제목·하단 해설 1개를 표시해요.'
-            : '추천 구간이 바뀔 때마다 해당 추천의 제목·하단 해설로 자동 전환해요.',
+          mode === 'shared' ? SHARED_NOTICE : '추천 구간이 바뀔 때마다 해당 추천의 제목·하단 해설로 자동 전환해요.',
         );
       }
       changedInPlace(editor, 'copy');

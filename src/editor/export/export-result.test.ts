@@ -62,35 +62,36 @@ test('typing a headline leaves range, cuts and translation alone', () => {
   expect([note?.hidden, goOn?.disabled]).toEqual([false, true]);
 });
 
-test('what is typed for a joined short shows in all of its parts, and their other texts stay', () => {
+test('what is typed for a joined short shows over all of it, and the texts of its parts can be chosen again', () => {
   const part = (start: number) => ({
     ...{ recIndex: 0, label: '', start, end: start + 5, headline: `제목 ${start}` },
     ...{ reinterpretationNote: `해설 ${start}`, showReinterpretation: true },
   });
-  const editor = openSheet({ headline: '제목 0', segmentCopy: [part(0), part(5)] });
-  const shown = () =>
+  const project = { headline: '제목 0', reinterpretationNote: '모두의 해설', segmentCopy: [part(0), part(5)] };
+  const shownIn = ({ p }: EditorState) =>
     [2, 7].map(time => {
-      const { headline, reinterpretationNote, showReinterpretation } = captionVisualAtTime(editor.p, time);
-      return [headline, showReinterpretation && reinterpretationNote];
+      const { headline, reinterpretationNote, showReinterpretation } = captionVisualAtTime(p, time);
+      return [headline, showReinterpretation !== false && reinterpretationNote];
     });
-  type(editor, 'headline', '한 제목');
-  expect(shown()).toEqual([
-    ['한 제목', '해설 0'],
-    ['한 제목', '해설 5'],
-  ]);
-  type(editor, 'reinterpretation', '한 해설');
-  expect(shown()[1]).toEqual(['한 제목', '한 해설']);
-  const box = editor.find<HTMLInputElement>('#export-quick-reinterp-on');
-  if (box) box.checked = false;
-  editor.applyExportQuickEdits();
-  expect(shown()).toEqual([
-    ['한 제목', false],
-    ['한 제목', false],
-  ]);
+  for (const [field, text, shown] of [
+    ['headline', '한 제목', ['한 제목', '모두의 해설']],
+    ['reinterpretation', '한 해설', ['제목 0', '한 해설']],
+  ] as const) {
+    const editor = openSheet(structuredClone(project));
+    editor.activeCopyTarget = 'seg:1';
+    type(editor, field, text);
+    expect(shownIn(editor)).toEqual([shown, shown]);
+    expect(editor.activeCopyTarget).toBe('shared');
+    expect(editor.p.segmentCopy).toEqual(project.segmentCopy);
+  }
 
-  const common = openSheet({ segmentCopyMode: 'shared', segmentCopy: [part(0), part(5)] });
-  type(common, 'headline', '공통 제목');
-  expect(common.p.segmentCopy?.map(({ headline }) => headline)).toEqual(['제목 0', '제목 5']);
+  const silent = openSheet(structuredClone(project));
+  silent.find('#export-quick-reinterp-on')?.click();
+  silent.applyExportQuickEdits();
+  expect(shownIn(silent)).toEqual([
+    ['제목 0', false],
+    ['제목 5', false],
+  ]);
 });
 
 test('a typed range is one undoable step, and one that can not be taken keeps the old one', () => {

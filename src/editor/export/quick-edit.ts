@@ -1,7 +1,6 @@
 import { turnedLines } from '../../language/display-texts';
 import type { Project } from '../../model/project';
 import { editorRenderKey } from '../../model/render-key';
-import type { SegmentCopyEntry } from '../../model/segment-copy';
 import { captionPreset } from '../../model/templates';
 import { layoutDesign } from '../../render/frame/layout-design';
 import { captionStyleQuickControls } from '../../render/text/text-controls';
@@ -9,6 +8,7 @@ import { html, type Markup } from '../../shared/html';
 import { shortSeconds } from '../../timeline/short-length';
 import { sanitizeProjectCuts } from '../../timeline/tidy-cuts';
 import { clamp, LONGEST_SECONDS, tenth, thousandth } from '../../timeline/times';
+import { SHARED_NOTICE } from '../cards/card-callbacks';
 import { keptAfterMove } from '../cards/clip-edits';
 import { changedInPlace } from '../core/changed';
 import type { EditorClick, EditorField, EditorState } from '../core/state';
@@ -35,7 +35,7 @@ const texts: Record<Texts, QuickField<string>> = {
     take(p, headline) {
       p.headline = headline;
       p._globalHeadlineEdited = true;
-      tellParts(p, { headline });
+      showForAll(p);
     },
   },
   caption: {
@@ -50,17 +50,14 @@ const texts: Record<Texts, QuickField<string>> = {
     take(p, note) {
       p.reinterpretationNote = note;
       p.reinterpretationEdited = true;
-      tellParts(p, { reinterpretationNote: note, showReinterpretation: p.showReinterpretation !== false });
+      showForAll(p);
     },
   },
 };
 
-/**
- * Gives all parts of a joined short what is said of it as a whole: where each part shows its own texts, they would cover
- * that.
- */
-function tellParts({ segmentCopy = [], segmentCopyMode }: Project, copy: Partial<SegmentCopyEntry>): void {
-  if (segmentCopyMode !== 'shared') for (const part of segmentCopy) Object.assign(part, copy);
+/** Shows the texts of a joined short as a whole. Those of its parts stay with them, and can be chosen again. */
+function showForAll(p: Project): void {
+  if ((p.segmentCopy?.length ?? 0) > 1) p.segmentCopyMode = 'shared';
 }
 
 const switches: Record<Switches, QuickField<boolean>> = {
@@ -80,7 +77,7 @@ const switches: Record<Switches, QuickField<boolean>> = {
     shown: p => p.showReinterpretation !== false,
     take(p, isOn) {
       p.showReinterpretation = isOn;
-      tellParts(p, { showReinterpretation: isOn });
+      if (p.segmentCopyMode !== 'shared') for (const part of p.segmentCopy ?? []) part.showReinterpretation = isOn;
     },
   },
 };
@@ -149,6 +146,7 @@ function fieldOf<Field extends HTMLElement = HTMLInputElement>(editor: EditorSta
 export function applyQuickEdits(editor: EditorState, { notifyError = false } = {}): boolean {
   if (!editor.find('.export-quick-edit')) return true;
   const { p } = editor;
+  const { segmentCopyMode } = p;
   const isTaken = takeRange(editor);
   if (!isTaken && notifyError) editor.toast(`구간은 0.5초 이상 ${LONGEST_SECONDS}초 이내로 설정해주세요.`);
   for (const [id, field] of Object.entries(switches)) {
@@ -158,6 +156,10 @@ export function applyQuickEdits(editor: EditorState, { notifyError = false } = {
   for (const [id, field] of Object.entries(texts)) {
     const text = fieldOf(editor, id)?.value;
     if (text !== undefined && text !== field.shown(p)) field.take(p, text);
+  }
+  if (p.segmentCopyMode !== segmentCopyMode) {
+    editor.activeCopyTarget = 'shared';
+    editor.toast(SHARED_NOTICE);
   }
   changedInPlace(editor, 'look');
   paintStaleness(editor);
