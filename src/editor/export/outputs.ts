@@ -6,7 +6,6 @@ import type { Project } from '../../model/project';
 import { editorOwnerKey, editorRenderKey } from '../../model/render-key';
 import { onDeviceDatabase, transact } from '../../shared/database';
 import { isSameShort } from '../../timeline/kept-time';
-import { newEditorOutput } from './output-data';
 
 // Finished exports. They stay on the device, file and all, until the creator has saved them and made newer ones. The
 // record of a saved one outlives its file: it leads from the video in the library back to the project.
@@ -21,7 +20,7 @@ const openOutputs = onDeviceDatabase<OutputsSchema>('kovimbra-editor-outputs', 1
 
 const NO_ROOM = '완성본 보관 공간을 확인해주세요.';
 
-/** Outputs that a full device has refused. It may have room by the time that they are saved. */
+/** Outputs that a full device has refused, without their files. It may have room by the time that those are saved. */
 const refused = new Map<string, EditorOutput>();
 
 /**
@@ -29,7 +28,7 @@ const refused = new Map<string, EditorOutput>();
  * out.
  */
 export async function storeEditorOutput(output: EditorOutput): Promise<void> {
-  refused.set(output.id, output);
+  refused.set(output.id, { ...output, blob: new Blob() });
   await put(output).catch(async () => {
     // Where nothing fits, a record could not be written without its file either.
     await makeRoom(outdated => outdated.delete());
@@ -55,7 +54,7 @@ async function put(output: EditorOutput): Promise<void> {
 
 type OutputCursor = IDBPCursorWithValue<OutputsSchema, ['outputs'], 'outputs', 'ownerCreated', 'readwrite'>;
 
-/** Runs `drop` on each output that still has its file and isn't its owner's newest: only the newest can be opened. */
+/** Runs `drop` on each output that still has its file and isn't its owner's newest. */
 async function makeRoom(drop: (outdated: OutputCursor) => unknown): Promise<void> {
   const database = await openOutputs();
   await transact(database, ['outputs'], 'readwrite', async transaction => {
@@ -184,10 +183,14 @@ const editsOf = ({ id }: { id: string }) => id + EDITED;
  * Stores the short of a finished file as it is edited, or drops what was stored. `linked` says that its project has the
  * same. It is an output without a film, so that every edit is a small write, and without an owner who would find it.
  */
-export async function storeEdits(output: EditorOutput, edited: Project | undefined, linked: boolean): Promise<void> {
-  const id = editsOf(output);
-  const own = { id, ownerKey: id, blob: new Blob(), media: undefined, saved: false, linked, createdAt: Date.now() };
-  if (edited) await put({ ...output, ...own, snapshot: edited });
+export async function storeEdits(
+  { owner, ...film }: Pick<EditorOutput, 'id' | 'owner'>,
+  edited: Project | undefined,
+  linked: boolean,
+): Promise<void> {
+  const id = editsOf(film);
+  const file = { blob: new Blob(), name: '', duration: 0, renderKey: '', exportRequestId: '', saved: false };
+  if (edited) await put({ ...file, id, owner, ownerKey: id, snapshot: edited, linked, createdAt: Date.now() });
   else await (await openOutputs()).delete('outputs', id);
 }
 
@@ -198,8 +201,7 @@ export async function storeEdits(output: EditorOutput, edited: Project | undefin
 export async function storeWork(project: Project): Promise<void> {
   const owner: OutputOwner = { kind: 'project', projectId: project.id };
   if (!(await (await openOutputs()).countFromIndex('outputs', 'ownerCreated', rangeOf(owner)))) return;
-  const work = newEditorOutput(withoutSource(project), owner, new Blob(), '', 0);
-  await storeEdits({ ...work, id: project.id }, work.snapshot, true);
+  await storeEdits({ id: project.id, owner }, withoutSource(project), true);
 }
 
 /**
@@ -232,7 +234,7 @@ export async function shortOfOutput(output: EditorOutput): Promise<Project> {
 /** Saves a stored output that has left its editor, and answers its file on the device; nothing when the record is gone. */
 export async function saveStoredOutput(id: string, blob: Blob, write: WriteFile): Promise<ExportMediaRef | undefined> {
   const late = refused.get(id);
-  if (late) await storeEditorOutput(late).catch(() => undefined);
+  if (late) await storeEditorOutput({ ...late, blob }).catch(() => undefined);
   const stored = await (await openOutputs()).get('outputs', id);
   if (!stored) return undefined;
   const output = { ...(await asOfNow(stored)), blob };
