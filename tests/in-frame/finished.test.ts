@@ -222,6 +222,10 @@ test('a short opens as its project was corrected last, until that goes on to ano
     return stored;
   };
   const correct = (headline: string) => edit({ ...made, end: made.end + 1, headline });
+  // A small part of a long short is another one.
+  const part = await edit({ ...made, start: 2, end: 6, headline: '한 부분' });
+  expect((await opened('첫 제목'))?.isApart).toBe(true);
+  await storeFilm(part, '1');
   await correct('둘째 제목');
   const short = await opened('둘째 제목');
   expect(short?.isApart).toBe(false);

@@ -5,7 +5,7 @@ import { type ExportMediaRef, exportIdOf, type WriteFile } from '../../model/exp
 import type { Project } from '../../model/project';
 import { editorOwnerKey, editorRenderKey } from '../../model/render-key';
 import { onDeviceDatabase, transact } from '../../shared/database';
-import { isSameShort } from '../../timeline/kept-time';
+import { isSameShort, keptSeconds } from '../../timeline/kept-time';
 
 // Finished exports. They stay on the device, file and all, until the creator has saved them and made newer ones. The
 // record of a saved one outlives its file: it leads from the video in the library back to the project.
@@ -204,6 +204,12 @@ export async function storeWork(project: Project): Promise<void> {
   await storeEdits({ id: project.id, owner }, withoutSource(project), true);
 }
 
+/** Whether a project still is the short that was made of it: the next one may be a small part of a long one. */
+function isCorrected(project: Project, made: Project): boolean {
+  const [shorter = 0, longer = 0] = [keptSeconds(project), keptSeconds(made)].sort((a, b) => a - b);
+  return shorter > longer / 2 && isSameShort(project, made);
+}
+
 /**
  * The short of a finished file as it was edited last: in its project while that still was this short, or with the file. What
  * a newer file on the device has belongs to that one.
@@ -225,8 +231,8 @@ export async function shortOfOutput(output: EditorOutput): Promise<Project> {
     work !== undefined &&
     (!edits || edits.linked) &&
     work.createdAt > (edits ?? output).createdAt &&
-    isSameShort(work.snapshot, output.snapshot);
-  if (goesOn && !(await isOnDevice(({ snapshot }) => isSameShort(snapshot, work.snapshot)))) return work.snapshot;
+    isCorrected(work.snapshot, output.snapshot);
+  if (goesOn && !(await isOnDevice(({ snapshot }) => isCorrected(work.snapshot, snapshot)))) return work.snapshot;
   const key = edits && editorRenderKey(edits.snapshot);
   return edits && !(await isOnDevice(({ renderKey }) => renderKey === key)) ? edits.snapshot : output.snapshot;
 }
