@@ -32,6 +32,7 @@ export function captionPanel(editor: EditorState): Markup {
   const isJoined = (p.cuts?.length ?? 0) > 1 || p.showSegmentLevel;
   // Lines that are being corrected stay in reach when a caption is typed in between.
   const showsCues = p.autoSubtitles || editor.find('.subtitle-cue-editor') !== null;
+  const captionEmphasisColor = p.captionEmphasisColor || (isFixed ? undefined : template.layout?.emphasisColor);
   return html`
     ${returnBar(editor)}
     ${editor.copyTargetTabsMarkup()}
@@ -50,7 +51,7 @@ export function captionPanel(editor: EditorState): Markup {
       ${languageFold(editor)}
       ${languageStatus(editor)}
       ${subtitleCueControls({ ...p, autoSubtitles: showsCues })}
-      ${fold('emphasis', '자막 단어 강조', emphasisControls(p))}
+      ${fold('emphasis', '자막 단어 강조', emphasisControls({ ...p, captionEmphasisColor }))}
       ${linesOf(p).length > 0 && !editor.isYoutube && fold('speech', '음성 자막 다시 만들기', speechTool(editor), { isOpen: editor.analyzing })}
     </div>`;
 }

@@ -129,6 +129,12 @@ test('another template brings its own colour for spoken words, but not in place 
   expect([colorIn('layout-white'), colorIn('layout-dark')]).toEqual(['#986315', '#ffb397']);
   p.captionEmphasisColor = '#53d9e9';
   expect([colorIn('layout-white'), colorIn('ticket')]).toEqual(['#53d9e9', '#53d9e9']);
+
+  // The list shows what is drawn while none is chosen.
+  Object.assign(p, { style: 'layout-white', captionEmphasisColor: undefined });
+  editor.tab = 'caption';
+  editor.renderControls();
+  expect(find('#edit-caption-color').value).toBe('#986315');
 });
 
 test('a scene of a ranking is offered what its ranking draws', () => {

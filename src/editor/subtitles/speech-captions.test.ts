@@ -48,6 +48,11 @@ test('what is said in the range becomes its subtitles, word by word', async () =
   expect(editor.analyzing).toBe(false);
   // Nobody may touch the screen any more.
   expect(editor.storeSoon).toHaveBeenCalled();
+
+  // Until a colour is chosen, spoken words have that of the template.
+  const plain = testEditor();
+  await press(plain, 'caption-asr');
+  expect(plain.p.captionEmphasisColor).toBeUndefined();
 });
 
 test('the sample of a template gives way to the headline from the speech, one that was written doesn’t', async () => {

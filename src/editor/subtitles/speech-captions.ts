@@ -1,5 +1,4 @@
 import { sourceLanguage } from '../../language/language-policy';
-import { EMPHASIS_COLOR } from '../../model/look';
 import { bridgeSubtitleCueGaps } from '../../recommend/waveform-recommendations';
 import { isAbort } from '../../shared/abort';
 import { messageOf } from '../../shared/text';
@@ -78,7 +77,6 @@ async function writeSubtitles(editor: EditorState, signal: AbortSignal): Promise
   setCorrectedLines(editor, cues, { autoSubtitles: true });
   p.subtitleLanguage = 'original';
   p.captionEmphasis = 'spoken';
-  p.captionEmphasisColor ||= EMPHASIS_COLOR;
   p.asrEngine = engine;
   p.asrRange = { start: range.start, end: limit, language };
   takeHeadlineOfCard(editor);
