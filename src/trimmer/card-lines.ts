@@ -134,7 +134,8 @@ function linesSaidIn(source: CardSource, card: Recommendation): SubtitleCue[] {
   if (card._cuesEdited) return own;
   const kind = kindOf(source, card);
   const spoken = cleanPool(source.allCues, kind).filter(cue => overlapSeconds(cue, card) >= 0.12);
-  return (spoken.length ? spoken : own.map(cue => cleanCue(cue, kind))).filter(hasText);
+  const lines = spoken.length ? spoken : own.map(cue => cleanCue(cue, kind));
+  return lines.filter(cue => hasText(cue) && cue.source !== 'commentary');
 }
 
 export function formatRecSmallSummary(card: Recommendation): string {

@@ -63,7 +63,8 @@ function linesOfCard(editor: EditorState, card: Recommendation): SubtitleCue[] {
   const own = card.cues.filter(cue => !cue.standIn);
   const isOwn = card._cuesEdited || own.length > 0;
   const lines = isOwn ? own : linesHeard<SubtitleCue>(knownSpeech(editor), [card]);
-  const said = lines.filter(line => saysWordsIn(line, card));
+  // A line that was added to a short says nothing about the source.
+  const said = lines.filter(line => line.source !== 'commentary' && saysWordsIn(line, card));
   return withGaps(cleanTranscriptCues(said, kind), linesBefore(editor, card));
 }
 

@@ -201,6 +201,18 @@ test('the commentary tells no line that is hidden or was added to the short, als
   expect(whole.p.reinterpretationNote).toBe('');
 });
 
+test('a line that was added to the short gives no headline to a card that nobody speaks in', () => {
+  const [silent, listed] = [card(200, 220, { headline: '' }), card(200, 220, { headline: '' })];
+  const added = { ...line(190, 210, '바다 — 핵심 구간 요약'), source: 'commentary' as const };
+  const state = { editorTranscript: [], waveRecommendations: [silent] };
+  ensureAllWaveRecCopies(openCards(state, { subtitleCues: [added] }));
+  const music = { targetDuration: 26, preRoll: 3, phraseStyle: 'killing', customPhrase: '' } as const;
+  const source: CardSource = { allCues: [added], recommendKind: 'talk', music, title: '' };
+  cuesForRecommendation(source, listed);
+  ensureRecCopyFields(source, listed);
+  expect([silent.headline, listed.headline]).toEqual(['', '']);
+});
+
 test('neither a card nor the clip keeps a commentary that tells a hidden line', () => {
   const lines = [line(30, 39, '투부는 마지막에 넣어 주세요.'), line(39, 50, '김치는 먼저 볶아야 진해집니다.')];
   const other = card(100, 110);
