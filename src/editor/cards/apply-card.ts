@@ -9,7 +9,7 @@ import type { EditorState } from '../core/state';
 import { trimStep } from '../core/trim-step';
 import { cardClip, takeCommentary, takeHeadline } from './card-clip';
 import { correctLines } from './card-copy';
-import { clipCard, playsCard, showCards } from './card-list';
+import { clipCard, loneCard, playsCard, showCards } from './card-list';
 import { setCardLines, setSubtitles, showsLines } from './clip-edits';
 import { hasOwnLines, linesInCard, linesOfSource, type Part, spokenOf } from './source-lines';
 
@@ -34,6 +34,8 @@ export function cardToClip(editor: EditorState): CardToClip {
       // What they tell of the cuts no longer holds: a later change of the range would drop the card's own.
       const whole = { cuts: undefined, joinedAt: [], autoSilence: undefined, silenceAnalysis: undefined };
       Object.assign(p, whole, cardClip(card));
+      // The texts of parts that were joined earlier stay behind with them.
+      if (loneCard(editor) >= 0) p.segmentCopy = undefined;
       if (headline) takeHeadline(p, card, editor.waveRecommendations);
       if (commentary) takeCommentary(p, card);
       if (cues) takeCues(editor, card, before);

@@ -512,6 +512,24 @@ test('ticks: several cards leave the clip as it is, and the last one that remain
   expect(editor.seekStage).toHaveBeenCalledExactlyOnceWith(100);
 });
 
+test('a typed title shows after a card took the place of joined ones, and after undo', () => {
+  const typed = (editor: EditorState) => {
+    editor.applyCopyPatchToActiveTarget({ headline: '새 제목' });
+    return captionVisualAtTime(editor.p, editor.p.start).headline;
+  };
+  const parts = { cuts: [card(30, 50), card(100, 110)], joinedAt: [50], status: 'done' };
+  for (const project of [{}, { ...parts, end: 110, segmentCopy: buildSegmentCopyList(openCards(), [0, 1]) }]) {
+    const editor = openCards({}, project);
+    const { onToggleRecommendation: tick, onPreviewRecommendation: preview } = cardCallbacks(editor);
+    tick(1, true, [0, 1]);
+    tick(0, false, [1]);
+    editor.restoreTrimEdit('undo');
+    expect([typed(editor), editor.p.start]).toEqual(['새 제목', 30]);
+    preview(1, card(100, 110), [1]);
+    expect([typed(editor), editor.p.start]).toEqual(['새 제목', 100]);
+  }
+});
+
 test('the commentary of one card is off for that card alone', () => {
   const waveRecommendations = [card(30, 50, { showReinterpretation: false }), card(100, 110)];
   // Redo can leave an empty list.

@@ -14,7 +14,7 @@ import {
 } from '../../timeline/trim-history';
 import type { CutOutResult } from '../../timeline/trim-range';
 import type { RangeCallbacks } from '../../trimmer/audio-trimmer';
-import { clipCard, loneCard, workOnCard } from '../cards/card-list';
+import { chooseCard, clipCard, loneCard } from '../cards/card-list';
 import { addLinesAtEdges, fieldsOfRange, fitCards, keptAfterMove, setSubtitles, textsOf } from '../cards/clip-edits';
 import { recTranscriptCues } from '../cards/cue-data';
 import { linesInCard, linesOfSource } from '../cards/source-lines';
@@ -143,8 +143,11 @@ function restore(editor: EditorState, direction: 'undo' | 'redo'): void {
   applySnapshot(editor, step.value);
   editor.trimAfter = trimSnapshot(p);
   const card = clipCard(editor);
-  if (card && loneCard(editor) >= 0 && !editor.manualSelections.length) {
-    workOnCard(editor, editor.waveRecommendations.indexOf(card));
+  // The parts of a short that was joined earlier have texts of their own.
+  const isJoined = p.joinedAt?.length && p.segmentCopy?.length;
+  if (isJoined && loneCard(editor) >= 0) editor.activeCopyTarget = 'shared';
+  else if (card && loneCard(editor) >= 0 && !editor.manualSelections.length) {
+    chooseCard(editor, editor.waveRecommendations.indexOf(card));
   }
   editor.seekStage(p.start);
   changed(editor, 'range', 'lines');
