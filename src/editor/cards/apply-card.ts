@@ -151,8 +151,12 @@ export function setCorrectedLines(
 ): void {
   trimStep(editor, () => {
     correctLines(editor, () => {
-      Object.assign(editor.p, { subtitleCues, autoSubtitles, _subtitlesUserEdited: true });
+      const { p } = editor;
+      const beside = without(subtitleCues, p.subtitleCues ?? []).filter(line => !isHeard(line, keptSegments(p)));
+      Object.assign(p, { subtitleCues, autoSubtitles, _subtitlesUserEdited: true });
       editor.keepCuesInCard();
+      // The clip knows lines that only other cards play.
+      if (beside.length) tellCards(editor, { ...p, cuts: beside, subtitleCues: beside });
     });
     changed(editor, 'lines', 'copy');
   });

@@ -238,6 +238,27 @@ test('a corrected line holds wherever it is played, also beyond the card that th
   expect(editor.p.subtitleCues?.map(({ text }) => text)).toEqual(texts);
 });
 
+test('a line that is corrected beside the clip holds on a card that was edited before', () => {
+  const [card] = recommendFromTranscript(transcript, 300);
+  if (!card) throw new Error('The talk gives no card');
+  const { editor, host, press } = openTrimmer({ subtitleCues: linesHeard(transcript, [card]) });
+  // Only the clip was listened to.
+  editor.editorTranscript = undefined;
+  for (const { cues } of editor.waveRecommendations) cues.length = 0;
+  press('rec-preview="0"');
+  press('rec-toggle-transcript="0"');
+  const field = partOf<HTMLTextAreaElement>(host, '[data-rec-cue-text="0:1"]');
+  field.value = '고친 대사';
+  field.dispatchEvent(new InputEvent('input', { bubbles: true }));
+  press('rec-preview="1"');
+  const [first, ...others] = editor.p.subtitleCues ?? [];
+  if (!first) throw new Error('The clip has forgotten its lines');
+  setCorrectedLines(editor, [{ ...first, text: '곁에서 고친 대사' }, ...others]);
+  press('rec-preview="0"');
+  expect(clipTexts(editor.p.subtitleCues)).toEqual(['곁에서 고친 대사', ...clipTexts(others)]);
+  expect(clipTexts(others)).toContain('고친 대사');
+});
+
 test.each(['whole', 'shortened'])(
   'a line that is added to a %s card leaves the one before it, and is played',
   state => {
