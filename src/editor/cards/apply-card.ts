@@ -90,19 +90,21 @@ function keepCues(editor: EditorState): void {
   if (p.subtitleCues) tellCards(editor, p, card => card === own || playsCard(editor, card));
 }
 
-/** Tells a card's lines to the others that play some of them. */
+/** Tells a card's lines to the others that play some of them, and to those that can be extended by one. */
 export function tellOthers(editor: EditorState, card: Recommendation): void {
   const part = { ...cardClip(card), subtitleCues: spokenOf(card.cues) };
   const isNear = (other: Recommendation) => other !== card && isHeard(other, keptSegments(part));
-  if (![...editor.waveRecommendations, ...(editor.cardsAside ?? [])].some(isNear)) return;
-  const { cues, _origCues } = card;
-  tellCards(editor, part);
-  Object.assign(card, { cues, _origCues });
+  const hasNear = [...editor.waveRecommendations, ...(editor.cardsAside ?? [])].some(isNear);
+  if (hasNear) {
+    const { cues, _origCues } = card;
+    tellCards(editor, part);
+    Object.assign(card, { cues, _origCues });
+  }
   const { trimmer } = editor;
   trimmer?.batch(() => {
     // The clip may not know of the change yet.
     trimmer.setCues(linesOfSource(editor, part));
-    showCards(editor);
+    if (hasNear) showCards(editor);
   });
 }
 

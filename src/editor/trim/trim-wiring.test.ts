@@ -306,3 +306,17 @@ test('what was typed in a part that was cut since comes back with it', () => {
   press('rec-restore-cut="0:0"');
   expect(clipTexts(editor.p.subtitleCues)).toContain('고친 대사');
 });
+
+test('a card that is extended by a line of the card beside it has it as it was corrected there, and so has that one', () => {
+  const { editor, host, press } = openTrimmer();
+  const [first, second] = editor.waveRecommendations;
+  Object.assign(first ?? {}, { start: 10, end: 40 });
+  Object.assign(second ?? {}, { start: 40, end: 70 });
+  editor.showCards();
+  for (const index of [0, 1]) press(`rec-toggle-transcript="${index}"`);
+  const field = partOf<HTMLTextAreaElement>(host, '[data-rec-cue-text="0:5"]');
+  field.value = '고친 대사';
+  field.dispatchEvent(new InputEvent('input', { bubbles: true }));
+  press('rec-extend-cue="1:prev"');
+  for (const card of [first, second]) expect(clipTexts(card?.cues)).toContain('고친 대사');
+});
