@@ -90,10 +90,15 @@ function keepCues(editor: EditorState): void {
   if (p.subtitleCues) tellCards(editor, p, card => card === own || playsCard(editor, card));
 }
 
-/** Tells a card's lines to the others that play some of them, and to those that can be extended by one. */
-export function tellOthers(editor: EditorState, card: Recommendation): void {
-  const part = { ...cardClip(card), subtitleCues: spokenOf(card.cues) };
-  const isNear = (other: Recommendation) => other !== card && isHeard(other, keptSegments(part));
+/**
+ * Tells a card's lines to the others that play one which has changed, and to those that can be extended by one. `before`:
+ * the lines that the card had. What an earlier release stored can differ from card to card, and stays so.
+ */
+export function tellOthers(editor: EditorState, card: Recommendation, before: SubtitleCue[]): void {
+  const own = spokenOf(card.cues);
+  const part = { ...cardClip(card), subtitleCues: own };
+  const changed = [...without(own, before), ...without(before, own)];
+  const isNear = (other: Recommendation) => other !== card && isHeard(other, changed);
   const hasNear = [...editor.waveRecommendations, ...(editor.cardsAside ?? [])].some(isNear);
   if (hasNear) {
     const { cues, _origCues } = card;

@@ -223,6 +223,7 @@ function takeLines(editor: EditorState, index: number, cues: RecommendationCue[]
   const { p, waveRecKind } = editor;
   const card = editor.waveRecommendations[index];
   if (!card) return;
+  const { cues: linesBefore } = card;
   const isClip = isSameSpan(card, p) || isSameSpan(cardClip(card), p);
   const { activate, isCorrection, keepsRange, recStart = card.start, recEnd = card.end, ...others } = update;
   const { _baseStart, _baseEnd, ...marks } = others;
@@ -239,7 +240,7 @@ function takeLines(editor: EditorState, index: number, cues: RecommendationCue[]
   Object.assign(card, structuredClone(marks), { start: recStart, end: recEnd, duration: tenth(recEnd - recStart) });
   card._baseStart ??= _baseStart;
   card._baseEnd ??= _baseEnd;
-  if (update._cuesEdited) tellOthers(editor, card);
+  if (update._cuesEdited) tellOthers(editor, card, linesBefore);
   if (activate) workOnCard(editor, index);
   if (staysAsTrimmed) {
     changedInPlace(editor, 'range', 'lines');

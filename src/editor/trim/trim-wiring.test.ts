@@ -320,3 +320,19 @@ test('a card that is extended by a line of the card beside it has it as it was c
   press('rec-extend-cue="1:prev"');
   for (const card of [first, second]) expect(clipTexts(card?.cues)).toContain('고친 대사');
 });
+
+test('overlapping cards of an earlier release keep their own lines when another line is typed', () => {
+  const { editor, host, press } = openTrimmer();
+  const linesOf = (start: number, end: number, text = '') =>
+    linesHeard(transcript, [{ start, end }]).map(line => (line.start === 35 && text ? { ...line, text } : line));
+  const [first, second] = editor.waveRecommendations;
+  Object.assign(first ?? {}, { start: 10, end: 40, cues: linesOf(10, 40), _cuesEdited: true });
+  Object.assign(second ?? {}, { start: 30, end: 60, cues: linesOf(30, 60, '예전에 고친 대사'), _cuesEdited: true });
+  editor.showCards();
+  press('rec-toggle-transcript="0"');
+  const field = partOf<HTMLTextAreaElement>(host, '[data-rec-cue-text="0:0"]');
+  field.value = '고친 대사';
+  field.dispatchEvent(new InputEvent('input', { bubbles: true }));
+  expect(clipTexts(first?.cues)).toContain('고친 대사');
+  expect(clipTexts(second?.cues)).toContain('예전에 고친 대사');
+});
