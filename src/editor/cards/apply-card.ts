@@ -51,10 +51,14 @@ export function cardToClip(editor: EditorState): CardToClip {
  * creator has emptied it.
  */
 function takeCues(editor: EditorState, card: Recommendation, before: TrimSnapshot): void {
-  const { p, waveRecKind } = editor;
+  const { p, editorTranscript, context, waveRecKind } = editor;
   const lines = linesInCard(editor, card, before);
   if (!lines.length && !card._cuesEdited) return;
+  // Without a transcript, what was recognised beside the card would be known to the steps of undo alone.
+  const isKnown = editorTranscript?.length || context.transcript?.length;
+  const beside = isKnown ? [] : (p.subtitleCues ?? []).filter(line => !isHeard(line, [card]));
   setSubtitles(p, linesHeard(lines, keptSegments(p)), waveRecKind);
+  if (beside.length) p.subtitleCues = [...(p.subtitleCues ?? []), ...beside].sort((a, b) => a.start - b.start);
   if (card._cuesEdited) p._subtitlesUserEdited = true;
 }
 

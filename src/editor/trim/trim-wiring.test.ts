@@ -282,6 +282,19 @@ test.each(['whole', 'shortened'])(
   },
 );
 
+test('what was recognised for the clip alone outlasts the steps of undo', () => {
+  const { editor, press, clip } = openTrimmer({ end: 300, subtitleCues: transcript });
+  editor.editorTranscript = undefined;
+  for (const card of editor.waveRecommendations) card.cues = [];
+  press('rec-preview="1"');
+  const { lines } = clip();
+  expect(lines).not.toHaveLength(0);
+  press('rec-preview="0"');
+  editor.history = { past: [], future: [] };
+  press('rec-preview="1"');
+  expect(clip().lines).toEqual(lines);
+});
+
 test('where only the clip was listened to, a reset range has its subtitles again', () => {
   const { editor, press } = openTrimmer({ start: 40, end: 95, subtitleCues: transcript.slice(8, 20) });
   editor.editorTranscript = undefined;
