@@ -47,6 +47,23 @@ test('the template library: search, favourites over a restart, a template of one
   await page.waitForSelector('.template-demo', { state: 'detached' });
 });
 
+/**
+ * Runs in the page. A field that gets the focus is brought above the keyboard 120 ms later: no thumb types as quickly, and a
+ * tap meanwhile would meet what moves beneath it.
+ */
+const untilScrolled = () =>
+  new Promise<void>(resolve => {
+    let last = scrollY;
+    let restingFrames = 0;
+    const look = () => {
+      restingFrames = scrollY === last ? restingFrames + 1 : 0;
+      last = scrollY;
+      if (restingFrames < 20) requestAnimationFrame(look);
+      else resolve();
+    };
+    setTimeout(look, 120);
+  });
+
 test('step 4 follows what the editor saves, in this window and in another', async () => {
   const visitor = await newVisitor();
   const page = await openStudio(visitor);
@@ -55,6 +72,7 @@ test('step 4 follows what the editor saves, in this window and in another', asyn
   await page.click('[data-workflow-rec-kind="music"]');
   await page.click('[data-workflow-music-phrase="custom"]');
   await page.keyboard.type('고음');
+  await page.evaluate(untilScrolled);
   // The tap that leaves the field is the one that opens the editor.
   await page.tap('#workflow-ready-edit');
   await page.waitForSelector('#editor[open]', { timeout: 20_000 }).catch(async error => {
