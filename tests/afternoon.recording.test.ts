@@ -90,8 +90,8 @@ test('an afternoon: from what is said to a short with texts, translation, music 
 
   await openTab('caption');
   await unfold('cues');
-  await unfold('cue-2');
-  await page.fill('[data-cue-index="2"][data-cue-word="0"]', '소고기를');
+  await unfold('cue-0');
+  await page.fill('[data-cue-index="0"][data-cue-word="0"]', '소고기를');
   await page.fill('#edit-headline', '엄마의 찌개 비법');
   await page.tap('[data-edit="recommend-reinterpretation"]');
   await told(page, '추천 2 하단 해설을 추천문구로 바꿨어요.');
@@ -131,8 +131,8 @@ test('an afternoon: from what is said to a short with texts, translation, music 
     bgm: { preset: 'midnight-ambient', mode: 'mix' },
     dubbing: { language: 'en' },
   });
-  expect(snapshot.subtitleCues?.[2]?.text).toBe('소고기를 먼저 볶아야 맛있어요.');
-  const { 'subtitleCues.2.text': subtitle, headline } = snapshot.displayTranslation?.texts ?? {};
+  expect(snapshot.subtitleCues?.[0]?.text).toBe('소고기를 먼저 볶아야 맛있어요.');
+  const { 'subtitleCues.0.text': subtitle, headline } = snapshot.displayTranslation?.texts ?? {};
   expect(`${headline} ${subtitle}`).toMatch(/^[a-z ]+$/);
 
   const { loudness, texts } = await examine(page, file, [

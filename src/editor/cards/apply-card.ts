@@ -51,14 +51,10 @@ export function cardToClip(editor: EditorState): CardToClip {
  * creator has emptied it.
  */
 function takeCues(editor: EditorState, card: Recommendation, before: TrimSnapshot): void {
-  const { p, editorTranscript, context, waveRecKind } = editor;
+  const { p, waveRecKind } = editor;
   const lines = linesInCard(editor, card, before);
   if (!lines.length && !card._cuesEdited) return;
-  // Without a transcript, what was recognised beside the card would be known to the steps of undo alone.
-  const isKnown = editorTranscript?.length || context.transcript?.length;
-  const beside = isKnown ? [] : (p.subtitleCues ?? []).filter(line => !isHeard(line, [card]));
   setSubtitles(p, linesHeard(lines, keptSegments(p)), waveRecKind);
-  if (beside.length) p.subtitleCues = [...(p.subtitleCues ?? []), ...beside].sort((a, b) => a.start - b.start);
   if (card._cuesEdited) p._subtitlesUserEdited = true;
 }
 
@@ -112,7 +108,7 @@ export function tellOthers(editor: EditorState, card: Recommendation, before: Su
   const { trimmer } = editor;
   trimmer?.batch(() => {
     // The clip may not know of the change yet.
-    trimmer.setCues(linesOfSource(editor, part));
+    trimmer.setCues(linesOfSource(editor, part, editor.p));
     if (hasNear) showCards(editor);
   });
 }
@@ -120,7 +116,7 @@ export function tellOthers(editor: EditorState, card: Recommendation, before: Su
 /** Gives the cards the lines of a part that has changed: those that `takes` chooses, and all that have lines of it. */
 function tellCards(editor: EditorState, part: Part, takes = (_: Recommendation) => false): void {
   const { waveRecommendations, cardsAside = [] } = editor;
-  const lines = linesOfSource(editor, part);
+  const lines = linesOfSource(editor, part, editor.p);
   const kept = keptSegments(part);
   const knowsThem = (card: Recommendation) => hasOwnLines(card) && isHeard(card, kept);
   const cards = [

@@ -25,8 +25,13 @@ interface Account {
 /**
  * The lines of the source by start. Each moment is as the first of these has it that plays or knows it: the `clip`, the
  * cards that the creator has edited, the collected ranges, the steps of undo from the last one on, the recognised speech.
+ * `others` come after the cards: the clip itself, where a card that has changed is asked first.
  */
-export function linesOfSource(editor: EditorState, clip: Part = editor.trimBefore ?? editor.p): SubtitleCue[] {
+export function linesOfSource(
+  editor: EditorState,
+  clip: Part = editor.trimBefore ?? editor.p,
+  ...others: Part[]
+): SubtitleCue[] {
   const { p, editorTranscript, context, waveRecommendations, cardsAside = [], waveRecKind: kind } = editor;
   const { manualSelections, history } = editor;
   const spoken = spokenLines((editorTranscript?.length ? editorTranscript : context.transcript) ?? [], kind);
@@ -41,6 +46,7 @@ export function linesOfSource(editor: EditorState, clip: Part = editor.trimBefor
     ...cards.map(card => ({ lines: spokenOf(card.cues), time: keptSegments(cardClip(card)) })),
     ...cards.map(({ _origCues }) => ({ lines: spokenOf(_origCues), time: [] })),
     ...(isLeft ? [] : [linesBeside(clip)]),
+    ...others.flatMap(part => [accountOf(part), linesBeside(part)]),
     ...manualSelections.map(accountOf),
     // What was typed beside a step is newer than what the one before it played.
     ...history.past.toReversed().flatMap(step => [accountOf(step), linesBeside(step)]),

@@ -282,19 +282,6 @@ test.each(['whole', 'shortened'])(
   },
 );
 
-test('what was recognised for the clip alone outlasts the steps of undo', () => {
-  const { editor, press, clip } = openTrimmer({ end: 300, subtitleCues: transcript });
-  editor.editorTranscript = undefined;
-  for (const card of editor.waveRecommendations) card.cues = [];
-  press('rec-preview="1"');
-  const { lines } = clip();
-  expect(lines).not.toHaveLength(0);
-  press('rec-preview="0"');
-  editor.history = { past: [], future: [] };
-  press('rec-preview="1"');
-  expect(clip().lines).toEqual(lines);
-});
-
 test('where only the clip was listened to, a reset range has its subtitles again', () => {
   const { editor, press } = openTrimmer({ start: 40, end: 95, subtitleCues: transcript.slice(8, 20) });
   editor.editorTranscript = undefined;
@@ -348,4 +335,22 @@ test('overlapping cards of an earlier release keep their own lines when another 
   field.dispatchEvent(new InputEvent('input', { bubbles: true }));
   expect(clipTexts(first?.cues)).toContain('고친 대사');
   expect(clipTexts(second?.cues)).toContain('예전에 고친 대사');
+});
+
+test('a card that is extended has a line as it was corrected in the clip beside it, also after another card was edited', () => {
+  const { editor, press } = openTrimmer();
+  const [, second] = editor.waveRecommendations;
+  const start = second?.start ?? 0;
+  const before = transcript.findLast(line => line.end <= start + 0.1);
+  if (!before) throw new Error('The second card begins the source.');
+  Object.assign(editor.p, { start: before.start - 12, end: start, cuts: undefined });
+  editor.p.subtitleCues = linesHeard(transcript, [editor.p]).map(line => ({ ...line }));
+  const corrected = editor.p.subtitleCues.map(line =>
+    line.start === before.start ? { ...line, text: '고친 대사' } : line,
+  );
+  setCorrectedLines(editor, corrected);
+  press('rec-toggle-transcript="1"');
+  press('rec-add-cue="1"');
+  press('rec-extend-cue="1:prev"');
+  expect(clipTexts(second?.cues)).toContain('고친 대사');
 });
