@@ -25,12 +25,12 @@ interface Account {
 /**
  * The lines of the source by start. Each moment is as the first of these has it that plays or knows it: the `clip`, the
  * cards that the creator has edited, the collected ranges, the steps of undo from the last one on, the recognised speech.
- * `others` come after the cards: the clip itself, where a card that has changed is asked first.
+ * Where a card that has changed stands in for the clip, the clip itself comes after the cards, as `next`.
  */
 export function linesOfSource(
   editor: EditorState,
   clip: Part = editor.trimBefore ?? editor.p,
-  ...others: Part[]
+  next?: Part,
 ): SubtitleCue[] {
   const { p, editorTranscript, context, waveRecommendations, cardsAside = [], waveRecKind: kind } = editor;
   const { manualSelections, history } = editor;
@@ -46,7 +46,7 @@ export function linesOfSource(
     ...cards.map(card => ({ lines: spokenOf(card.cues), time: keptSegments(cardClip(card)) })),
     ...cards.map(({ _origCues }) => ({ lines: spokenOf(_origCues), time: [] })),
     ...(isLeft ? [] : [linesBeside(clip)]),
-    ...others.flatMap(part => [accountOf(part), linesBeside(part)]),
+    ...(next ? [accountOf(next), linesBeside(next)] : []),
     ...manualSelections.map(accountOf),
     // What was typed beside a step is newer than what the one before it played.
     ...history.past.toReversed().flatMap(step => [accountOf(step), linesBeside(step)]),
