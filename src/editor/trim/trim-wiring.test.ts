@@ -32,6 +32,12 @@ function openTrimmer(project: Partial<Editable> = {}) {
     editor,
     host,
     press: (hook: string) => host.querySelector<HTMLElement>(`[data-${hook}]`)?.click(),
+    /** Types a text for a line of a card whose lines are unfolded. */
+    type(line: string, text: string) {
+      const field = partOf<HTMLTextAreaElement>(host, `[data-rec-cue-text="${line}"]`);
+      field.value = text;
+      field.dispatchEvent(new InputEvent('input', { bubbles: true }));
+    },
     clip: () => ({ start: editor.p.start, end: editor.p.end, lines: editor.p.subtitleCues?.map(({ text }) => text) }),
   };
 }
@@ -88,20 +94,16 @@ test('a line that is corrected or hidden on a card leaves the clip as the creato
     ['joined', 1, { start, end: second.start + 15, cuts: joined, joinedAt: [start + 15] }],
   ];
   for (const [name, index, clip] of clips) {
-    const { editor, host, press } = openTrimmer({
+    const { editor, host, press, type } = openTrimmer({
       ...clip,
       subtitleCues: transcript.slice(0, 20),
       headline: '내 제목',
     });
     press(`rec-toggle-transcript="${index}"`);
-    const field = partOf<HTMLTextAreaElement>(host, `[data-rec-cue-text="${index}:1"]`);
-    const said = [field.value, '고친 대사'];
+    const said = [partOf<HTMLTextAreaElement>(host, `[data-rec-cue-text="${index}:1"]`).value, '고친 대사'];
     const others = () => editor.p.subtitleCues?.map(({ text }) => text).filter(text => !said.includes(text));
     const before = others();
-    for (const text of ['', '고친 대사']) {
-      field.value = text;
-      field.dispatchEvent(new InputEvent('input', { bubbles: true }));
-    }
+    for (const text of ['', '고친 대사']) type(`${index}:1`, text);
     press(`rec-cue-hide="${index}:1"`);
     expect(editor.p, name).toMatchObject({ ...clip, headline: '내 제목' });
     expect(editor.p.subtitleCues, name).toContainEqual(expect.objectContaining({ text: '고친 대사', hidden: true }));
@@ -142,11 +144,9 @@ test('a line that is corrected on a card makes it the range of a new project, bu
     [undefined, { start: card?.start, end: card?.end }],
     ['waiting', range],
   ] as const) {
-    const { editor, host, press } = openTrimmer({ ...range, status });
+    const { editor, host, press, type } = openTrimmer({ ...range, status });
     press('rec-toggle-transcript="0"');
-    const field = partOf<HTMLTextAreaElement>(host, '[data-rec-cue-text="0:1"]');
-    field.value = '고친 대사';
-    field.dispatchEvent(new InputEvent('input', { bubbles: true }));
+    type('0:1', '고친 대사');
     expect(editor.p).toMatchObject(expected);
     host.remove();
   }
@@ -241,15 +241,13 @@ test('a corrected line holds wherever it is played, also beyond the card that th
 test('a line that is corrected beside the clip holds on a card that was edited before', () => {
   const [card] = recommendFromTranscript(transcript, 300);
   if (!card) throw new Error('The talk gives no card');
-  const { editor, host, press } = openTrimmer({ subtitleCues: linesHeard(transcript, [card]) });
+  const { editor, press, type } = openTrimmer({ subtitleCues: linesHeard(transcript, [card]) });
   // Only the clip was listened to.
   editor.editorTranscript = undefined;
   for (const { cues } of editor.waveRecommendations) cues.length = 0;
   press('rec-preview="0"');
   press('rec-toggle-transcript="0"');
-  const field = partOf<HTMLTextAreaElement>(host, '[data-rec-cue-text="0:1"]');
-  field.value = '고친 대사';
-  field.dispatchEvent(new InputEvent('input', { bubbles: true }));
+  type('0:1', '고친 대사');
   press('rec-preview="1"');
   const [first, ...others] = editor.p.subtitleCues ?? [];
   if (!first) throw new Error('The clip has forgotten its lines');
@@ -262,7 +260,7 @@ test('a line that is corrected beside the clip holds on a card that was edited b
 test.each(['whole', 'shortened'])(
   'a line that is added to a %s card leaves the one before it, and is played',
   state => {
-    const { editor, host, press } = openTrimmer();
+    const { editor, host, press, type } = openTrimmer();
     press('rec-preview="0"');
     press('rec-toggle-transcript="0"');
     const count = () => host.querySelectorAll('[data-rec-cue-text^="0:"]').length;
@@ -271,9 +269,7 @@ test.each(['whole', 'shortened'])(
     const added = ['새로 쓴 줄', '한 줄 더'];
     for (const text of added) {
       press('rec-add-cue="0"');
-      const field = partOf<HTMLTextAreaElement>(host, `[data-rec-cue-text="0:${count() - 1}"]`);
-      field.value = text;
-      field.dispatchEvent(new InputEvent('input', { bubbles: true }));
+      type(`0:${count() - 1}`, text);
     }
     const { subtitleCues = [], end } = editor.p;
     expect(clipTexts(subtitleCues)).toEqual([...before, ...added]);
@@ -296,33 +292,29 @@ test('where only the clip was listened to, a reset range has its subtitles again
 });
 
 test('what was typed in a part that was cut since comes back with it', () => {
-  const { editor, host, press } = openTrimmer();
+  const { editor, press, type } = openTrimmer();
   press('rec-preview="0"');
   press('rec-toggle-transcript="0"');
   press('rec-cue-del="0:2"');
-  const field = partOf<HTMLTextAreaElement>(host, '[data-rec-cue-text="0:1"]');
-  field.value = '고친 대사';
-  field.dispatchEvent(new InputEvent('input', { bubbles: true }));
+  type('0:1', '고친 대사');
   press('rec-restore-cut="0:0"');
   expect(clipTexts(editor.p.subtitleCues)).toContain('고친 대사');
 });
 
 test('a card that is extended by a line of the card beside it has it as it was corrected there, and so has that one', () => {
-  const { editor, host, press } = openTrimmer();
+  const { editor, press, type } = openTrimmer();
   const [first, second] = editor.waveRecommendations;
   Object.assign(first ?? {}, { start: 10, end: 40 });
   Object.assign(second ?? {}, { start: 40, end: 70 });
   editor.showCards();
   for (const index of [0, 1]) press(`rec-toggle-transcript="${index}"`);
-  const field = partOf<HTMLTextAreaElement>(host, '[data-rec-cue-text="0:5"]');
-  field.value = '고친 대사';
-  field.dispatchEvent(new InputEvent('input', { bubbles: true }));
+  type('0:5', '고친 대사');
   press('rec-extend-cue="1:prev"');
   for (const card of [first, second]) expect(clipTexts(card?.cues)).toContain('고친 대사');
 });
 
 test('overlapping cards of an earlier release keep their own lines when another line is typed', () => {
-  const { editor, host, press } = openTrimmer();
+  const { editor, press, type } = openTrimmer();
   const linesOf = (start: number, end: number, text = '') =>
     linesHeard(transcript, [{ start, end }]).map(line => (line.start === 35 && text ? { ...line, text } : line));
   const [first, second] = editor.waveRecommendations;
@@ -330,9 +322,7 @@ test('overlapping cards of an earlier release keep their own lines when another 
   Object.assign(second ?? {}, { start: 30, end: 60, cues: linesOf(30, 60, '예전에 고친 대사'), _cuesEdited: true });
   editor.showCards();
   press('rec-toggle-transcript="0"');
-  const field = partOf<HTMLTextAreaElement>(host, '[data-rec-cue-text="0:0"]');
-  field.value = '고친 대사';
-  field.dispatchEvent(new InputEvent('input', { bubbles: true }));
+  type('0:0', '고친 대사');
   expect(clipTexts(first?.cues)).toContain('고친 대사');
   expect(clipTexts(second?.cues)).toContain('예전에 고친 대사');
 });
