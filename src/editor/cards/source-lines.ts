@@ -58,7 +58,8 @@ export function linesOfSource(
   );
   const unknown = unknownIn(spoken, time);
   const shown = eachHeard(unknown, own.toSorted(byStart));
-  const left = unknown.filter((_, index) => !shown[index]?.length);
+  // A card can end a moment inside the next line, and its last one with it.
+  const left = unknown.filter((line, index) => !shown[index]?.some(other => overlapSeconds(other, line) >= 0.12));
   return [...own.filter(({ text }) => text), ...left].sort(byStart);
 }
 

@@ -344,3 +344,18 @@ test('a card that is extended has a line as it was corrected in the clip beside 
   press('rec-extend-cue="1:prev"');
   expect(clipTexts(second?.cues)).toContain('고친 대사');
 });
+
+test.each(['rec-extend-cue="0:next"', 'trim-step="end:1"'])(
+  'a card that ends a moment inside the next line gains that line by "%s"',
+  hook => {
+    const { editor, press, clip } = openTrimmer();
+    // Nobody pauses.
+    editor.editorTranscript = transcript.map(line => ({ ...line, end: line.start + 5 }));
+    Object.assign(editor.waveRecommendations[0] ?? {}, { start: 10, end: 40.1 });
+    press('rec-toggle-transcript="0"');
+    press('rec-preview="0"');
+    editor.showCards();
+    press(hook);
+    expect(clip().lines).toEqual(clipTexts(transcript.slice(2, 9)));
+  },
+);
