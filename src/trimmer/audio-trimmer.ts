@@ -261,7 +261,7 @@ function controllerOf(t: Trimmer, destroy: () => void): AudioTrimmer {
     getView: () => ({ ...t.view }),
     showFullWave: () => showFullWave(t),
     setCues(cues) {
-      t.allCues = copyOf(cues);
+      t.allCues = [...(cues ?? [])];
       t.update();
     },
     setRecommendations(cards, checked, status = '', choices = {}) {

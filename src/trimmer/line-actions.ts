@@ -229,8 +229,9 @@ export function restorePart(t: Trimmer, place: Place): void {
 export function syncRecCuesWithCuts(t: Trimmer, cuts: KeptSegment[] | undefined, place: Place): void {
   const { card } = place;
   setCuts(card, cuts);
-  card._origCues ??= structuredClone(card.cues);
-  const all = card._origCues.length ? card._origCues : card.cues;
+  // The card can have gained lines since it learned those that were taken out.
+  const all = withOlderLines(card.cues, card._origCues).sort((a, b) => a.start - b.start);
+  card._origCues = structuredClone(all);
   if (all.length) setLines(card, cuts ? structuredClone(linesHeard(all, cuts)) : structuredClone(all));
   reportLines(t, place, {});
 }
