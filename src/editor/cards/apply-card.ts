@@ -1,4 +1,5 @@
-import type { TrimSnapshot } from '../../model/ranges';
+import type { Project } from '../../model/project';
+import type { ManualSelection, TrimSnapshot } from '../../model/ranges';
 import type { Recommendation } from '../../model/recommendation';
 import type { SubtitleCue } from '../../model/transcript';
 import { isHeard, keptSegments, linesHeard, withOlderLines } from '../../timeline/kept-time';
@@ -10,7 +11,7 @@ import { trimStep } from '../core/trim-step';
 import { cardClip, takeCommentary, takeHeadline } from './card-clip';
 import { correctLines } from './card-copy';
 import { clipCard, loneCard, playsCard, showCards } from './card-list';
-import { setCardLines, setSubtitles, showsLines } from './clip-edits';
+import { hasSubtitles, setCardLines, setSubtitles, showsLines } from './clip-edits';
 import { hasOwnLines, linesInCard, linesOfSource, type Part, spokenOf } from './source-lines';
 
 declare module '../core/state' {
@@ -62,7 +63,12 @@ function takeCues(editor: EditorState, card: Recommendation, before: TrimSnapsho
  * Takes the lines that the creator has changed on a card into the clip that plays it. All else of the clip stays. `before`:
  * the lines that the card had.
  */
-export function takeCorrections({ p, waveRecKind }: EditorState, card: Recommendation, before: SubtitleCue[]): void {
+export function takeCorrections(
+  { waveRecKind }: EditorState,
+  card: Recommendation,
+  before: SubtitleCue[],
+  p: Project | ManualSelection,
+): void {
   const { subtitleCues = [] } = p;
   const own = spokenOf(card.cues);
   const changed = without(own, before);
@@ -73,7 +79,6 @@ export function takeCorrections({ p, waveRecKind }: EditorState, card: Recommend
   const known = own.filter(line => changed.includes(line) || (isHeard(line, replaced) && !isHeard(line, left)));
   const lines = linesHeard(subtitleCues.length ? known : own, [...keptSegments(p), ...replaced]);
   setSubtitles(p, [...left, ...lines], waveRecKind);
-  p._subtitlesUserEdited = true;
 }
 
 const without = (lines: readonly SubtitleCue[], others: readonly SubtitleCue[]): SubtitleCue[] =>
@@ -88,6 +93,18 @@ function keepCues(editor: EditorState): void {
   // One that was made longer is no card's by its times, and a joined one plays several.
   const own = clipCard(editor);
   if (p.subtitleCues) tellCards(editor, p, card => card === own || playsCard(editor, card));
+}
+
+/**
+ * Takes a line that was typed or hidden on a card into the collected ranges that play it: they are made into shorts of
+ * their own. `before`: the lines that the card had.
+ */
+export function tellRanges(editor: EditorState, card: Recommendation, before: SubtitleCue[]): void {
+  const changed = without(spokenOf(card.cues), before);
+  for (const range of [...editor.manualSelections, ...(editor.p.manualSelections ?? [])]) {
+    const isPlayed = linesHeard(changed, keptSegments(range)).length > 0;
+    if (isPlayed && hasSubtitles(range)) takeCorrections(editor, card, before, range);
+  }
 }
 
 /**

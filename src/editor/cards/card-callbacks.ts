@@ -10,9 +10,9 @@ import type { RecCopyPatch, RecCueUpdate, RecommendationCallbacks } from '../../
 import { changedInPlace, repaint } from '../core/changed';
 import type { EditorState } from '../core/state';
 import { trimStep } from '../core/trim-step';
-import { isCollectedCard, leaveCollectedRange, takeCorrections, tellOthers } from './apply-card';
+import { isCollectedCard, leaveCollectedRange, takeCorrections, tellOthers, tellRanges } from './apply-card';
 import { cardClip, hasOwnHeadline, takeCommentary, takeHeadline } from './card-clip';
-import { correctLines, ensureWaveRecCopy } from './card-copy';
+import { correctLines, ensureWaveRecCopy, isRangeWithTexts } from './card-copy';
 import {
   chooseCard,
   clipCard,
@@ -228,10 +228,12 @@ function takeLines(editor: EditorState, index: number, cues: RecommendationCue[]
   const { activate, isCorrection, keepsRange, recStart = card.start, recEnd = card.end, ...others } = update;
   const { _baseStart, _baseEnd, ...marks } = others;
   const staysAsTrimmed = keepsRange && (isClip || playsCard(editor, card));
+  const before = keepsRange ? [...card.cues, ...linesInCard(editor, card)] : [];
   const setLines = () => {
-    const before = [...card.cues, ...linesInCard(editor, card)];
     setCardLines(card, cues);
-    if (staysAsTrimmed) takeCorrections(editor, card, before);
+    if (!staysAsTrimmed) return;
+    takeCorrections(editor, card, before, p);
+    p._subtitlesUserEdited = true;
   };
   if (isCorrection) correctLines(editor, setLines);
   else if (update._cuesEdited) setLines();
@@ -240,6 +242,7 @@ function takeLines(editor: EditorState, index: number, cues: RecommendationCue[]
   Object.assign(card, structuredClone(marks), { start: recStart, end: recEnd, duration: tenth(recEnd - recStart) });
   card._baseStart ??= _baseStart;
   card._baseEnd ??= _baseEnd;
+  if (keepsRange) tellRanges(editor, card, before);
   if (update._cuesEdited) tellOthers(editor, card, linesBefore);
   if (activate) workOnCard(editor, index);
   if (staysAsTrimmed) {
@@ -285,7 +288,8 @@ function goToTexts(editor: EditorState): void {
 }
 
 function takeCopy(editor: EditorState, index: number, patch: RecCopyPatch): void {
-  if (!cardAt(editor, index)) return;
+  const card = cardAt(editor, index);
+  if (!card) return;
   const target = targetOf(editor, index);
   if ('activate' in patch) {
     // The texts of the card were only unfolded, which mustn't make it the range of a planned clip.
@@ -293,8 +297,13 @@ function takeCopy(editor: EditorState, index: number, patch: RecCopyPatch): void
     return;
   }
   if ('action' in patch && patch.action === 'jump-caption') {
-    editor.selectCopyTarget(target);
-    goToTexts(editor);
+    if (isRangeWithTexts(editor) && !isCollectedCard(editor, card)) {
+      // The fields of the caption tab are those of the open range, until the card takes its place.
+      trimStep(editor, () => editSubtitles(editor, index));
+    } else {
+      editor.selectCopyTarget(target);
+      goToTexts(editor);
+    }
     editor.focusEditorField('#edit-headline');
     return;
   }
@@ -306,7 +315,7 @@ function takeCopy(editor: EditorState, index: number, patch: RecCopyPatch): void
       : editor.runAiTitleRecommendation(options));
     return;
   }
-  editor.applyCopyPatchToActiveTarget(patch);
+  editor.applyCopyPatchToActiveTarget(patch, card);
 }
 
 /** Makes the headline or commentary of one card stand over the whole of a combined short. */

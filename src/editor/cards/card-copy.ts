@@ -199,8 +199,15 @@ export function buildSegmentCopyList(
   });
 }
 
+/** Whether the clip is a collected range with texts of its own: a joined one has those of its segments. */
+export const isRangeWithTexts = ({ p, manualSelections, activeManualIndex }: EditorState): boolean =>
+  manualSelections[activeManualIndex] !== undefined && (p.segmentCopy?.length ?? 0) < 2;
+
 /** What the texts of a combined clip are written from: its cards, or the pieces that are left of a cut one. */
-export function selectedRecommendationItems(editor: EditorState, indices = editor.selectedWaveRecs): CopyItem[] {
+export function selectedRecommendationItems(
+  editor: EditorState,
+  indices = isRangeWithTexts(editor) ? [] : editor.selectedWaveRecs,
+): CopyItem[] {
   const cards = cardsByStart(editor, indices);
   if (cards.length > 1) return cards.map(({ card, index }) => itemOfCard(editor, card, index));
   const pieces = activePlaybackCuts(editor.p) ?? [];

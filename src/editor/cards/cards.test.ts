@@ -747,3 +747,24 @@ test('a tap on a card’s tab leaves the common headline of a joined short on th
   copyTargetClicks[0]?.run(editor, 'rec:1', editor.dialog);
   expect(captionVisualAtTime(editor.p, 101).headline).toBe('공통 제목');
 });
+
+test('the texts of an open range are typed into it, and those of a card into the card', () => {
+  const editor = openCards({ activeCopyTarget: 'rec:1' });
+  Object.assign(editor, manualRanges(editor));
+  editor.addManualRange();
+  editor.addManualRange();
+  const { onUpdateRecCopy } = cardCallbacks(editor);
+  const titles = () => [...editor.manualSelections, ...editor.waveRecommendations].map(({ headline }) => headline);
+  editor.applyCopyPatchToActiveTarget({ headline: '구간 제목' });
+  onUpdateRecCopy(1, { headline: '카드 제목' });
+  expect(titles()).toEqual([undefined, '구간 제목', '제목 30', '카드 제목']);
+  expect(editor.activeCopySnapshot()).toMatchObject({ headline: '구간 제목', tagPrefix: '' });
+  expect(String(editor.copyTargetTabsMarkup())).toBe('');
+
+  // This range plays the first card.
+  editor.selectManualRange(0);
+  onUpdateRecCopy(0, { headline: '새 제목' });
+  onUpdateRecCopy(1, { action: 'jump-caption' });
+  editor.applyCopyPatchToActiveTarget({ headline: '둘째 카드' });
+  expect([editor.p.start, ...titles()]).toEqual([100, '새 제목', '구간 제목', '새 제목', '둘째 카드']);
+});

@@ -56,8 +56,10 @@ export function keptAfterMove(
   return segmentsInside(kept, range);
 }
 
+type Subtitled = ClipRange & Pick<Project, 'autoSubtitles' | 'subtitleCues' | 'caption'>;
+
 /** Makes the lines the subtitles of the clip. */
-export function setSubtitles(p: Project, lines: SubtitleCue[], kind: RecommendKind): void {
+export function setSubtitles(p: Subtitled, lines: SubtitleCue[], kind: RecommendKind): void {
   const maxGap = largestCueGap({ edited: Boolean(p.cuts?.length), kind });
   p.autoSubtitles = showsLines(p);
   p.subtitleCues = bridgeSubtitleCueGaps(lines, { clipStart: p.start, clipEnd: p.end, maxGap });
@@ -67,7 +69,7 @@ export function setSubtitles(p: Project, lines: SubtitleCue[], kind: RecommendKi
  * Whether the clip shows the lines that it is given. Subtitles that were turned off stay off, and a fixed caption stays
  * in their place.
  */
-export function showsLines({ autoSubtitles, subtitleCues, caption }: Project): boolean {
+export function showsLines({ autoSubtitles, subtitleCues, caption }: Subtitled): boolean {
   // A clip without lines has had nothing to turn off.
   return autoSubtitles !== false || !(subtitleCues?.length || caption?.trim());
 }

@@ -147,6 +147,21 @@ test('what the creator writes while a text is on its way stays where it was writ
   expect(editor.waveRecommendations.map(({ headline }) => headline)).toEqual(['튼튼한 우산 고르기', '직접 쓴 제목']);
 });
 
+test('a headline that is asked for an open range is that of no card, and of no range that was opened meanwhile', async () => {
+  const range = { selectionId: 'a', start: 0, end: 10, caption: '', style: '', ratio: '9:16', fit: 'cover' } as const;
+  const ranges = { manualSelections: [range], activeManualIndex: 0, selectedWaveRecs: [0, 1] };
+  const editor = open({ manualSelectionId: 'a' }, undefined, ranges);
+  server.mockResolvedValueOnce(scene('튼튼한 우산 고르기'));
+  await editor.runAiTitleRecommendation();
+  server.mockImplementationOnce(async () => {
+    editor.p.manualSelectionId = 'b';
+    return scene('우산 살은 여덟 개');
+  });
+  await editor.runAiTitleRecommendation();
+  const titles = [editor.p, ...editor.waveRecommendations].map(({ headline }) => headline);
+  expect(titles).toEqual(['튼튼한 우산 고르기', '제목 1', '제목 20']);
+});
+
 test('each of several cards gets a headline of its own; one alone writes that of the clip', async () => {
   const editor = open({}, [card(1), card(20), card(40)]);
   server.mockResolvedValueOnce(scene('첫째 우산 이야기')).mockResolvedValueOnce(scene('둘째 우산 이야기'));

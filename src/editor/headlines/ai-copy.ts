@@ -9,6 +9,7 @@ import { messageOf } from '../../shared/text';
 import {
   buildSegmentCopyList,
   ensureWaveRecCopy,
+  isRangeWithTexts,
   selectedRecommendationItems,
   speechOf,
   textOf,
@@ -148,6 +149,8 @@ async function recommend(
     ? clipTarget(editor)
     : (cardTarget(editor, targetRecIndex) ?? editor.resolveActiveCopyTarget());
   const isClip = target.kind === 'shared';
+  const isRange = isClip && !isForClip && isRangeWithTexts(editor);
+  const { manualSelectionId } = editor.p;
   const items = isClip ? selectedRecommendationItems(editor, customIndices) : [];
   const again = rerecommend || Boolean(target.item[field.recommended]);
   const [working, done, notice] = messagesOf(field.messages, target, items.length, again);
@@ -158,13 +161,17 @@ async function recommend(
   const written = await writeCopy(editor, field.text, requestFor(editor, field, { target, items, again }));
   if (abort.signal.aborted) return undefined;
   if (!written.text) throw new Error(field.messages.notFound);
-  if (isRewritten(field, target, before)) throw new Error('그사이 직접 쓴 문구를 그대로 두었어요.');
-  if (isClip) field.applyToClip(editor, written);
+  if (isRange && editor.p.manualSelectionId !== manualSelectionId) {
+    throw new Error('그사이 다른 구간을 열었어요. 다시 추천해주세요.');
+  }
+  const isTyped = isRange && target.item[field.text] !== before;
+  if (isTyped || isRewritten(field, target, before)) throw new Error('그사이 직접 쓴 문구를 그대로 두었어요.');
+  if (isClip && !isRange) field.applyToClip(editor, written);
   else {
     // The creator may be writing on another one by now.
     const { activeCopyTarget } = editor;
     editor.activeCopyTarget = placeOf(editor, target);
-    editor.applyCopyPatchToActiveTarget(field.patch(written.text));
+    editor.applyCopyPatchToActiveTarget(field.patch(written.text), target.kind === 'rec' ? target.item : undefined);
     editor.activeCopyTarget = activeCopyTarget;
   }
   target.item[field.recommended] = true;

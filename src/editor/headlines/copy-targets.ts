@@ -4,8 +4,9 @@ import { captionPreset } from '../../model/templates';
 import { headlineFor } from '../../recommend/waveform-recommendations';
 import { html, type Markup } from '../../shared/html';
 import { isSameTrim } from '../../timeline/trim-history';
+import { isCollectedCard } from '../cards/apply-card';
 import { cardClip } from '../cards/card-clip';
-import { ensureAllWaveRecCopies, syncAutoReinterpretation } from '../cards/card-copy';
+import { ensureAllWaveRecCopies, isRangeWithTexts, syncAutoReinterpretation } from '../cards/card-copy';
 import { chooseCard, joinTickedCards, loneCard, showCards, tickedCards } from '../cards/card-list';
 import { isPlannedClip } from '../cards/fill-in';
 import { changed, changedInPlace } from '../core/changed';
@@ -24,7 +25,8 @@ interface CopyTargets {
   /** The texts of the target that is being edited. `shown` is `p`, or its translated copy. */
   activeCopySnapshot(shown?: Editable): CopySnapshot;
   copyTargetTabsMarkup(): Markup;
-  applyCopyPatchToActiveTarget(patch?: CopyPatch): void;
+  /** `card`: the one whose own drawer the texts come from. While a collected range is open, they aren't the active ones. */
+  applyCopyPatchToActiveTarget(patch?: CopyPatch, card?: Recommendation): void;
   selectCopyTarget(target: CopyTargetId, options?: { seekVideo?: boolean }): void;
   syncProjectSegmentCopy(): void;
   /** Writes the commentary anew unless the creator has edited it. */
@@ -37,12 +39,12 @@ export function copyTargets(editor: EditorState): CopyTargets {
     resolveActiveCopyTarget: () => resolveTarget(editor),
     activeCopySnapshot: (shown = editor.p) => snapshot(editor, shown),
     copyTargetTabsMarkup: () => tabs(editor),
-    applyCopyPatchToActiveTarget: (patch = {}) => applyPatch(editor, patch),
+    applyCopyPatchToActiveTarget: (patch = {}, card) => applyPatch(editor, patch, card),
     selectCopyTarget: (target, { seekVideo = true } = {}) => selectTarget(editor, target, seekVideo),
     syncProjectSegmentCopy() {
       const { p } = editor;
       const isCombined = (p.cuts?.length ?? 0) > 1 || (p.segmentCopy?.length ?? 0) > 1;
-      if (isCombined && tickedCards(editor).length > 1) joinTickedCards(editor);
+      if (isCombined && tickedCards(editor).length > 1 && !isRangeWithTexts(editor)) joinTickedCards(editor);
     },
     syncAutoReinterpretation() {
       const { p } = editor;
@@ -104,7 +106,8 @@ function resolveTarget(editor: EditorState): CopyTarget {
   const { p, waveRecommendations, activeCopyTarget } = editor;
   const segments = p.segmentCopy ?? [];
   ensureAllWaveRecCopies(editor);
-  if (waveRecommendations.length < 2 && segments.length < 2) return { kind: 'shared', index: -1, label: '', item: p };
+  const isOnly = waveRecommendations.length < 2 && segments.length < 2;
+  if (isOnly || isRangeWithTexts(editor)) return { kind: 'shared', index: -1, label: '', item: p };
 
   const wanted = targetAt(editor, activeCopyTarget);
   if (wanted) return wanted;
@@ -167,32 +170,36 @@ function tabs(editor: EditorState): Markup {
     </div>`;
 }
 
-function applyPatch(editor: EditorState, patch: CopyPatch): void {
+function applyPatch(editor: EditorState, patch: CopyPatch, card: Recommendation | undefined): void {
   const target = resolveTarget(editor);
-  if (target.kind === 'seg') {
+  if (card && isRangeWithTexts(editor)) patchCard(editor, card, patch);
+  else if (target.kind === 'seg') {
     Object.assign(target.item, textsOf(patch));
     editor.p.segmentCopyMode = 'per-segment';
   } else if (target.kind === 'shared') patchClip(editor, patch);
-  else patchCard(editor, target, patch);
+  else patchCard(editor, target.item, patch);
   changedInPlace(editor, 'copy');
 }
 
-function patchClip({ p, waveRecommendations }: EditorState, patch: CopyPatch): void {
+function patchClip(editor: EditorState, patch: CopyPatch): void {
+  const { p, waveRecommendations } = editor;
   const changes = withMarks({ ...p, headlineEdited: p._globalHeadlineEdited }, patch);
   const { headlineEdited, ...texts } = changes;
+  if (isRangeWithTexts(editor)) {
+    // The headline stays behind with the range.
+    Object.assign(p, texts, headlineEdited !== undefined && { _globalHeadlineEdited: undefined });
+    return;
+  }
   Object.assign(p, texts, headlineEdited !== undefined && { _globalHeadlineEdited: headlineEdited });
   const [card, second] = waveRecommendations;
   if (card && !second) Object.assign(card, changes);
 }
 
-function patchCard(
-  editor: EditorState,
-  { index, item: card }: Extract<CopyTarget, { kind: 'rec' }>,
-  patch: CopyPatch,
-): void {
+function patchCard(editor: EditorState, card: Recommendation, patch: CopyPatch): void {
+  const index = editor.waveRecommendations.indexOf(card);
   const changes = withMarks(card, patch);
   Object.assign(card, changes);
-  if (loneCard(editor) === index) {
+  if (isRangeWithTexts(editor) ? isCollectedCard(editor, card) : loneCard(editor) === index) {
     const { headlineEdited: _, ...texts } = changes;
     // A headline that is written for the card stays behind with it.
     Object.assign(editor.p, texts, texts.headline !== undefined && { _globalHeadlineEdited: undefined });

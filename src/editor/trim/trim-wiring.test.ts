@@ -10,6 +10,7 @@ import type { Editable } from '../core/context';
 import { clipTotals, keptTotalLabel } from '../core/main-button';
 import { copyTargets } from '../headlines/copy-targets';
 import { productTalk, testEditor } from '../testing';
+import { manualRanges } from './manual-ranges';
 import { trimSession } from './trim-session';
 import { mountTrimmer } from './trim-wiring';
 
@@ -110,6 +111,27 @@ test('a line that is corrected or hidden on a card leaves the clip as the creato
     expect(others(), name).toEqual(before);
     host.remove();
   }
+});
+
+test('a collected range has a line of its card as it is typed there, and keeps one that is cut out of the card', () => {
+  const { editor, host, press, type } = openTrimmer();
+  Object.assign(editor, manualRanges(editor));
+  for (const index of [0, 1]) {
+    press(`rec-preview="${index}"`);
+    editor.addManualRange();
+    mountTrimmer(editor, host);
+  }
+  const [first = [], second] = editor.manualSelections.map(({ subtitleCues }) => clipTexts(subtitleCues));
+  press('rec-toggle-transcript="0"');
+  type('0:1', '고친 대사');
+  press('rec-cue-del="0:2"');
+  for (const ranges of [editor.manualSelections, editor.p.manualSelections]) {
+    const lines = ranges?.map(({ subtitleCues }) => clipTexts(subtitleCues));
+    expect(lines).toEqual([first.with(1, '고친 대사'), second]);
+  }
+  // Each step belongs to the range that it was made in.
+  for (const _ of editor.history.past) editor.restoreTrimEdit('undo');
+  expect(clipTexts(editor.manualSelections[1]?.subtitleCues)).toEqual(second);
 });
 
 test('a card that becomes the range again by one of its lines or its texts is one step of undo, also for cut-out pauses', () => {
