@@ -55,6 +55,26 @@ test('what is said in the range becomes its subtitles, word by word', async () =
   expect(plain.p.captionEmphasisColor).toBeUndefined();
 });
 
+test('lines that were typed, hidden or added stay when a longer range is recognised, and the rest is heard anew', async () => {
+  const said = ['하나', '둘', '셋', '넷', '다섯', '여섯'].map((text, index) => {
+    return { start: 2 * index, end: 2 * index + 1, text, offset: 0 };
+  });
+  vi.mocked(findAiHighlights).mockResolvedValue({ ...heard, segments: [{ start: 0, end: 11, text: '', words: said }] });
+  const editor = testEditor({
+    end: 12,
+    subtitleCues: [
+      { start: 0, end: 2, text: '잘못' },
+      { start: 2, end: 3.2, text: '두울', spellingCorrected: true },
+      { start: 3.2, end: 4, text: '덧붙인 말', correctionSource: 'manual-srt' },
+      { start: 6, end: 8, text: '넷', hidden: true },
+    ],
+  });
+  await press(editor, 'caption-asr');
+  const lines = editor.p.subtitleCues?.map(({ start, end, text }) => `${start}-${end} ${text}`);
+  expect(lines).toEqual(['0-2 하나', '2-3.2 두울', '3.2-4 덧붙인 말', '4-6 셋', '6-8 넷', '8-12 다섯 여섯']);
+  expect(editor.p.subtitleCues?.[4]?.hidden).toBe(true);
+});
+
 test('the sample of a template gives way to the headline from the speech, one that was written doesn’t', async () => {
   vi.mocked(findAiHighlights).mockResolvedValue(heard);
   const headlineAfter = async (clip: Partial<Project>) => {

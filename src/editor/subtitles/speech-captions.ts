@@ -1,8 +1,11 @@
 import { sourceLanguage } from '../../language/language-policy';
+import type { TimeSpan } from '../../model/ranges';
+import type { SubtitleCue, TranscriptSegment } from '../../model/transcript';
 import { bridgeSubtitleCueGaps } from '../../recommend/waveform-recommendations';
 import { isAbort } from '../../shared/abort';
 import { messageOf } from '../../shared/text';
 import { subtitleCues } from '../../speech/transcript/ai-highlights-data';
+import { linesHeard } from '../../timeline/kept-time';
 import { setCorrectedLines } from '../cards/apply-card';
 import { hasOwnHeadline, takeHeadline } from '../cards/card-clip';
 import { ensureAllWaveRecCopies } from '../cards/card-copy';
@@ -70,7 +73,9 @@ async function writeSubtitles(editor: EditorState, signal: AbortSignal): Promise
     throw new Error('선택 구간이 바뀌었어요. 자막 만들기를 다시 눌러주세요.');
   }
   const limit = range.end < duration ? range.end - CUT_OFF : range.end;
-  const lines = subtitleCues(segments).filter(({ start }) => start < limit);
+  const linesOf = (heard: TranscriptSegment[]) => subtitleCues(heard).filter(({ start }) => start < limit);
+  const own = linesHeard(p.subtitleCues ?? [], [range]).filter(isCorrected);
+  const lines = linesOf(segments).length ? [...own, ...linesOf(heardBeside(segments, own))] : [];
   const cues = bridgeSubtitleCueGaps(lines, { clipStart: range.start, clipEnd: range.end });
   const [first] = cues;
   if (!first) throw new Error('선택 구간에서 말소리를 찾지 못했어요.');
@@ -81,6 +86,26 @@ async function writeSubtitles(editor: EditorState, signal: AbortSignal): Promise
   p.asrRange = { start: range.start, end: limit, language };
   takeHeadlineOfCard(editor);
   editor.seekStage(Math.min(range.end, first.start + 0.05));
+}
+
+/** Whether the creator has typed, added or hidden a line: recognising once more would bring back what was wrong. */
+const isCorrected = ({ correctionSource, spellingCorrected, hidden }: SubtitleCue) =>
+  Boolean(correctionSource || spellingCorrected || hidden);
+
+/** What is heard beside the lines, divided where one of them is. A word belongs to the line that is on in its middle. */
+function heardBeside(segments: TranscriptSegment[], lines: readonly SubtitleCue[]): TranscriptSegment[] {
+  const middle = ({ start, end }: TimeSpan) => (start + end) / 2;
+  const isTaken = (part: TimeSpan) => lines.some(({ start, end }) => start <= middle(part) && middle(part) < end);
+  const placeOf = (part: TimeSpan) => lines.filter(({ start }) => start <= middle(part)).length;
+  return segments.flatMap(segment => {
+    const { words } = segment;
+    if (!words?.length) return isTaken(segment) ? [] : segment;
+    const free = words.filter(word => !isTaken(word));
+    return [...new Set(free.map(placeOf))].map(place => ({
+      ...segment,
+      words: free.filter(word => placeOf(word) === place),
+    }));
+  });
 }
 
 /** Gives the clip the headline that its card gets from the new lines. One that the creator has given the clip stays. */
