@@ -1,6 +1,9 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { captionVisualAtTime } from '../../language/captions';
 import type { EditorOutput } from '../../model/editor-output';
+import { testCard } from '../../recommend/testing';
+import { cardToClip } from '../cards/apply-card';
+import { cardCallbacks } from '../cards/card-callbacks';
 import type { Editable, EditorContext } from '../core/context';
 import type { EditorState } from '../core/state';
 import { testEditor } from '../testing';
@@ -92,6 +95,30 @@ test('what is typed for a joined short shows over all of it, and the texts of it
     ['제목 0', false],
     ['제목 5', false],
   ]);
+});
+
+test('what is typed for a card’s short outlives its ▶, and what is typed for another short leaves the card alone', () => {
+  const card = testCard(0, 10, { headline: '카드 제목', headlineEdited: true });
+  const typed = { headline: '새 제목', reinterpretationNote: '새 해설', showReinterpretation: false };
+  const typedFor = (project: Partial<Editable>, state: Partial<EditorState> = {}) => {
+    const editor = Object.assign(openSheet(project), { waveRecommendations: [{ ...card }, testCard(20, 30)] }, state);
+    type(editor, 'headline', typed.headline);
+    type(editor, 'reinterpretation', typed.reinterpretationNote);
+    editor.find('#export-quick-reinterp-on')?.click();
+    editor.applyExportQuickEdits();
+    return editor;
+  };
+  const editor = typedFor({});
+  cardCallbacks(Object.assign(editor, cardToClip(editor))).onPreviewRecommendation(0, card, [0]);
+  expect(editor.p).toMatchObject(typed);
+
+  const range = { ...editor.p, selectionId: 'a' };
+  const others = [
+    typedFor({ end: 30, cuts: [card, testCard(20, 30)], joinedAt: [10] }),
+    typedFor({}, { selectedWaveRecs: [0, 1] }),
+    typedFor({}, { manualSelections: [range], activeManualIndex: 0 }),
+  ];
+  for (const { waveRecommendations } of others) expect(waveRecommendations[0]).toEqual(card);
 });
 
 test('a typed range is one undoable step, and one that can not be taken keeps the old one', () => {

@@ -9,9 +9,10 @@ import { shortSeconds } from '../../timeline/short-length';
 import { sanitizeProjectCuts } from '../../timeline/tidy-cuts';
 import { clamp, LONGEST_SECONDS, tenth, thousandth } from '../../timeline/times';
 import { SHARED_NOTICE } from '../cards/card-callbacks';
+import { clipCard, loneCard } from '../cards/card-list';
 import { keptAfterMove } from '../cards/clip-edits';
 import { changedInPlace } from '../core/changed';
-import type { EditorClick, EditorField, EditorState } from '../core/state';
+import type { CopyPatch, EditorClick, EditorField, EditorState } from '../core/state';
 
 // The fields of the result sheet. They change the project at once; the finished file stays as it is.
 
@@ -151,11 +152,15 @@ export function applyQuickEdits(editor: EditorState, { notifyError = false } = {
   if (!isTaken && notifyError) editor.toast(`구간은 0.5초 이상 ${LONGEST_SECONDS}초 이내로 설정해주세요.`);
   for (const [id, field] of Object.entries(switches)) {
     const isOn = fieldOf(editor, id)?.checked;
-    if (isOn !== undefined && isOn !== field.shown(p)) field.take(p, isOn);
+    if (isOn === undefined || isOn === field.shown(p)) continue;
+    field.take(p, isOn);
+    tellCard(editor, id);
   }
   for (const [id, field] of Object.entries(texts)) {
     const text = fieldOf(editor, id)?.value;
-    if (text !== undefined && text !== field.shown(p)) field.take(p, text);
+    if (text === undefined || text === field.shown(p)) continue;
+    field.take(p, text);
+    tellCard(editor, id);
   }
   if (p.segmentCopyMode !== segmentCopyMode) {
     editor.activeCopyTarget = 'shared';
@@ -164,6 +169,25 @@ export function applyQuickEdits(editor: EditorState, { notifyError = false } = {
   changedInPlace(editor, 'look');
   paintStaleness(editor);
   return isTaken;
+}
+
+/** What a field changes in the card that the clip was made from. */
+const cardTexts: Partial<Record<string, (p: Project) => CopyPatch>> = {
+  headline: ({ headline }) => ({ headline, headlineEdited: true }),
+  reinterpretation: ({ reinterpretationNote }) => ({ reinterpretationNote, reinterpretationEdited: true }),
+  'reinterp-on': ({ showReinterpretation }) => ({ showReinterpretation }),
+};
+
+/** Gives the card that the clip is the text as well: played once more, it would bring back its former one. */
+function tellCard(editor: EditorState, id: string): void {
+  const { p, manualSelections, waveRecommendations } = editor;
+  const index = loneCard(editor);
+  const card = waveRecommendations[index];
+  const changes = cardTexts[id]?.(p);
+  const isJoined = Boolean(p.joinedAt?.length) || (p.segmentCopy?.length ?? 0) > 1;
+  if (!changes || !card || card !== clipCard(editor) || manualSelections.length || isJoined) return;
+  Object.assign(card, changes);
+  editor.trimmer?.updateRecommendationCopy(index, changes);
 }
 
 /** The bound as typed. The field shows tenths: until it is changed, the exact time stays. */
