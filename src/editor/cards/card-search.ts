@@ -29,6 +29,7 @@ import { setSubtitles } from './clip-edits';
 import { cleanTranscriptCues, fullSpanTranscript } from './cue-data';
 import { fillIn, isPlannedClip } from './fill-in';
 import { currentMusicPhrase, sourceTitleHint } from './source-facts';
+import { hasOwnLines, spokenOf } from './source-lines';
 
 // Cards are looked for when the creator asks, and again when more becomes known of the source: its captions, or the
 // loudness of all of it.
@@ -95,8 +96,11 @@ function takeCards(editor: EditorState, cards: Recommendation[], status: string)
   const { p, waveRecommendations: before } = editor;
   const ticked = tickedCards(editor).flatMap(index => before[index] ?? []);
   const places = cards.flatMap((card, index) => (ticked.some(other => isSameCard(other, card)) ? [index] : []));
-  // After a reset of the range the project has none: then all begins anew.
-  const own = p.recommendations ? [...before, ...(editor.cardsAside ?? [])].filter(isOwnCard) : [];
+  // After a reset of the range the project has none: then the first one, which becomes the range, begins anew.
+  const [renewed] = p.recommendations ? [] : cards;
+  const own = [...before, ...(editor.cardsAside ?? [])].filter(
+    card => isOwnCard(card) && !(renewed && isSameCard(card, renewed)),
+  );
   editor.waveRecommendations = cards.map(card => {
     const { id, index, label } = card;
     const known = own.find(other => isSameCard(other, card));
@@ -190,6 +194,7 @@ export function takeCaptions(editor: EditorState, { segments }: VideoCaptions): 
   const isAtWork = editor.exporting || editor.analyzing;
   fillIn(editor, () => {
     p.sourceTranscript = transcript;
+    forgetStandIns(editor);
     if (isAtWork || isPlannedClip(editor)) return;
     takeFirstSubtitles(editor, cues);
     if (isOpenToCards(editor)) upgradeByCaptions(editor, transcript);
@@ -197,6 +202,14 @@ export function takeCaptions(editor: EditorState, { segments }: VideoCaptions): 
   if (isAtWork) return;
   if (editor.transcriptView || editor.tab !== 'trim') editor.renderControls();
   changed(editor, 'cards');
+}
+
+/** Cards on which the creator could only change what stood in for speech follow what is said from now on. */
+function forgetStandIns({ waveRecommendations, cardsAside = [] }: EditorState): void {
+  for (const card of [...waveRecommendations, ...cardsAside]) {
+    const isSpoken = spokenOf([...card.cues, ...(card._origCues ?? [])]).length > 0;
+    if (hasOwnLines(card) && !isSpoken) Object.assign(card, { cues: [], _cuesEdited: undefined, _origCues: undefined });
+  }
 }
 
 function upgradeByCaptions(editor: EditorState, transcript: Speech): void {

@@ -249,7 +249,7 @@ function resetRange(editor: EditorState, usual: TimeSpan): void {
   const { start, end } = card ?? usual;
   Object.assign(p, { start, end, cuts: undefined, joinedAt: [] });
   editor.trimmer?.setRange(start, end, null);
-  for (const other of editor.waveRecommendations) forgetChanges(editor, other);
+  if (card) forgetChanges(editor, card);
   const lines = recTranscriptCues(editor.editorTranscript, card, waveRecKind);
   if (lines.length) setSubtitles(p, lines, waveRecKind);
   else if (p.subtitleCues) {

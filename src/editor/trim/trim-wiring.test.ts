@@ -313,6 +313,44 @@ test('where only the clip was listened to, a reset range has its subtitles again
   expect(played()).toEqual(before);
 });
 
+test('the card that becomes the range by a reset forgets its changes, and the others keep theirs', () => {
+  const { editor, press, type, clip } = openTrimmer();
+  for (const index of [0, 1]) {
+    press(`rec-toggle-transcript="${index}"`);
+    type(`${index}:1`, '고친 대사');
+    editor.selectCopyTarget(`rec:${index}`);
+    editor.applyCopyPatchToActiveTarget({ headline: '직접 쓴 제목' });
+  }
+  press('rec-preview="0"');
+  press('trim-step="end:1"');
+  press('trim="reset-range"');
+  const [first, second] = editor.waveRecommendations;
+  expect(clip().lines).not.toContain('고친 대사');
+  expect(first?.headline).not.toBe('직접 쓴 제목');
+  expect(second?.headline).toBe('직접 쓴 제목');
+  press('rec-preview="1"');
+  expect(clip().lines).toContain('고친 대사');
+});
+
+test.each(['rec-cue-hide="0:0"', 'rec-cue-del="0:0"'])(
+  'captions that come late show on a card on which only a text that stood in for them was changed by "%s"',
+  hook => {
+    const { editor, press, clip } = openTrimmer({ subtitleCues: undefined });
+    editor.editorTranscript = undefined;
+    for (const card of editor.waveRecommendations) card.cues = [];
+    editor.showCards();
+    press('rec-toggle-transcript="0"');
+    press(hook);
+    expect(clip().lines).toEqual([]);
+    editor.takeVideoCaptions({ videoId: 'v', language: 'korean', segments: transcript });
+    const said = clipTexts(linesHeard(transcript, [editor.p]));
+    expect(clip().lines).toEqual(said);
+    press('rec-preview="1"');
+    press('rec-preview="0"');
+    expect(clip().lines).toEqual(said);
+  },
+);
+
 test('what was typed in a part that was cut since comes back with it', () => {
   const { editor, press, type } = openTrimmer();
   press('rec-preview="0"');
