@@ -34,6 +34,8 @@ export interface EditorOutput {
   savedMessage?: string;
   /** The owner's own records know of the save. */
   linked?: boolean;
+  /** Since when a project has been on the part of its source that it is on. */
+  since?: number;
   /** The id that the takes of one short share; absent for the first short of its project. */
   shortId?: string;
 }

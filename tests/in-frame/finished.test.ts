@@ -202,7 +202,13 @@ test('a short from the editor opens as it was made, leads to its original, and b
   await opened('오천 원의 장보기');
   // What its project shows after a while on another short is no edit of this one.
   host.saveProject(made);
-  await opened('오천 원의 장보기');
+  const again = await opened('오천 원의 장보기');
+  // Nor is the other part on which its editor has gone on, once that has a film.
+  const other = { ...made, start: 40, end: 50, headline: '다른 부분' };
+  await again?.store(other);
+  await opened('다른 부분');
+  await storeFilm(other);
+  await opened('만 원의 장보기');
   await press('[data-saved-video-original="3"]');
   await press('[data-original-inspect="play"]');
   await says('.video-viewer h2', '원본 · 시장');
@@ -223,9 +229,8 @@ test('a short opens as its project was corrected last, until that goes on to ano
   };
   const correct = (headline: string) => edit({ ...made, end: made.end + 1, headline });
   // A small part of a long short is another one.
-  const part = await edit({ ...made, start: 2, end: 6, headline: '한 부분' });
+  await edit({ ...made, start: 2, end: 6, headline: '한 부분' });
   expect((await opened('첫 제목'))?.isApart).toBe(true);
-  await storeFilm(part, '1');
   await correct('둘째 제목');
   const short = await opened('둘째 제목');
   expect(short?.isApart).toBe(false);
@@ -243,6 +248,10 @@ test('a short opens as its project was corrected last, until that goes on to ano
   await opened('첫 제목');
   await short?.store({ ...made, start: 20, end: 30, headline: '다음 편' });
   await edit({ ...made, start: 20, end: 30, headline: '다음 편' });
+  await opened('셋째 제목', '2');
+  // Once that has its film, the project comes back with what it was given there.
+  await storeFilm({ ...made, start: 20, end: 30 });
+  await correct('다음 편의 제목');
   await opened('셋째 제목', '2');
 });
 

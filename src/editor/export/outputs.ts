@@ -187,10 +187,11 @@ export async function storeEdits(
   { owner, ...film }: Pick<EditorOutput, 'id' | 'owner'>,
   edited: Project | undefined,
   linked: boolean,
+  since?: number,
 ): Promise<void> {
   const id = editsOf(film);
   const file = { blob: new Blob(), name: '', duration: 0, renderKey: '', exportRequestId: '', saved: false };
-  if (edited) await put({ ...file, id, owner, ownerKey: id, snapshot: edited, linked, createdAt: Date.now() });
+  if (edited) await put({ ...file, id, owner, ownerKey: id, snapshot: edited, linked, since, createdAt: Date.now() });
   else await (await openOutputs()).delete('outputs', id);
 }
 
@@ -200,8 +201,11 @@ export async function storeEdits(
  */
 export async function storeWork(project: Project): Promise<void> {
   const owner: OutputOwner = { kind: 'project', projectId: project.id };
-  if (!(await (await openOutputs()).countFromIndex('outputs', 'ownerCreated', rangeOf(owner)))) return;
-  await storeEdits({ id: project.id, owner }, withoutSource(project), true);
+  const database = await openOutputs();
+  if (!(await database.countFromIndex('outputs', 'ownerCreated', rangeOf(owner)))) return;
+  const before = await database.get('outputs', editsOf(project));
+  const stays = !before || isCorrected(project, before.snapshot);
+  await storeEdits({ id: project.id, owner }, withoutSource(project), true, stays ? before?.since : Date.now());
 }
 
 /** Whether a project still is the short that was made of it: the next one may be a small part of a long one. */
@@ -226,13 +230,23 @@ export async function shortOfOutput(output: EditorOutput): Promise<Project> {
     for (const made of newer.filter(isMeant)) if ((await asOfNow(made)).saved) return true;
     return false;
   };
+  const last = edits ?? output;
+  // A project that comes back from a part of which it has made a film has the look of that one.
+  const wasAway = newer.some(
+    ({ snapshot, createdAt }) =>
+      createdAt > last.createdAt && createdAt <= (work?.since ?? 0) && !isCorrected(snapshot, output.snapshot),
+  );
   // Edits that were made apart from the project stay with their file.
   const goesOn =
     work !== undefined &&
+    !wasAway &&
     (!edits || edits.linked) &&
-    work.createdAt > (edits ?? output).createdAt &&
+    work.createdAt > last.createdAt &&
     isCorrected(work.snapshot, output.snapshot);
   if (goesOn && !(await isOnDevice(({ snapshot }) => isCorrected(work.snapshot, snapshot)))) return work.snapshot;
+  // Its editor can have gone on to another part: that is the film's which was made of it.
+  const isOfNewer = ({ snapshot }: EditorOutput) => edits !== undefined && isCorrected(edits.snapshot, snapshot);
+  if (edits && !isCorrected(edits.snapshot, output.snapshot) && newer.some(isOfNewer)) return output.snapshot;
   const key = edits && editorRenderKey(edits.snapshot);
   return edits && !(await isOnDevice(({ renderKey }) => renderKey === key)) ? edits.snapshot : output.snapshot;
 }
