@@ -24,12 +24,15 @@ export function windowId(): Promise<string> {
 /** Stands in for a window that was closed, until it is let go. Fails while that window is open. */
 export const claimClosed = (id: string): Promise<() => void> => claim(lockOf(id));
 
+/** Whether an id was this tab's own at an earlier load. A busy device can let go of it too late. */
+export const wasThisWindow = (id: string | undefined): boolean => id !== undefined && ids().includes(id);
+
 async function hold(): Promise<string> {
-  const last = lastId();
+  const [last] = ids();
   if (last && (await isLetGo(last))) return last;
   const id = crypto.randomUUID();
   await claim(lockOf(id)).catch(console.warn);
-  rememberId(id);
+  remember([id, ...ids()]);
   return id;
 }
 
@@ -47,18 +50,18 @@ async function isLetGo(id: string): Promise<boolean> {
   }
 }
 
-/** Without the tab's record a reload counts as another window. */
-function lastId(): string | null {
+/** The ids of this tab, the last one first. Without the tab's record a reload counts as another window. */
+function ids(): string[] {
   try {
-    return sessionStorage.getItem(ID_KEY);
+    return sessionStorage.getItem(ID_KEY)?.split(' ') ?? [];
   } catch {
-    return null;
+    return [];
   }
 }
 
-function rememberId(id: string): void {
+function remember(known: string[]): void {
   try {
-    sessionStorage.setItem(ID_KEY, id);
+    sessionStorage.setItem(ID_KEY, known.join(' '));
   } catch {
     // The next load begins anew.
   }

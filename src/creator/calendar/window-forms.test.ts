@@ -7,6 +7,19 @@ import { keepForms, takeForms, windowForms } from './window-forms';
 const form = (title: string) => ({ opened: {}, given: { title }, id: title });
 const titles = () => Object.values(windowForms()).map(({ given }) => given.title);
 
+test('a window that has another id since its reload takes back its own, and nothing of the tab that it is a copy of', async () => {
+  sessionStorage.setItem('kovimbra-window', 'before');
+  const closing = [await claimClosed('before'), await claimClosed('other')];
+  writeSetting(`${FORMS_KEY}:before`, { 'new-post': { ...form('still there'), from: 'before' } });
+  writeSetting(`${FORMS_KEY}:other`, { 'new-post': { ...form('begun here'), from: 'before' } });
+  await takeForms();
+  expect(titles()).toEqual(['begun here']);
+  for (const close of closing) close();
+  await takeForms();
+  expect(titles()).toEqual(['still there', 'begun here']);
+  keepForms({});
+});
+
 test('a window takes what closed windows and the earlier release have left, and nothing of an open one', async () => {
   writeSetting(FORMS_KEY, { 'new-post': form('earlier release') });
   writeSetting(`${FORMS_KEY}:closed`, { 'new-post': form('closed') });

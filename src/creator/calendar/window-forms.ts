@@ -1,5 +1,5 @@
 import { readSetting, removeSetting, settingKeys, writeSetting } from '../../shared/settings';
-import { claimClosed, windowId } from '../../shared/this-window';
+import { claimClosed, wasThisWindow, windowId } from '../../shared/this-window';
 import { FORMS_KEY, type FormRecord, type Forms, readForms, withLeft, withoutEmpty } from './forms-data';
 
 // Each window keeps what was begun in it under a key of its own, so two of them never write over each other's texts. What a
@@ -51,11 +51,15 @@ async function take(): Promise<void> {
     if (write(own, forms)) write(key, waiting);
   }
 
-  for (const key of settingKeys(FORMS_KEY).filter(key => key !== own)) {
-    const isFromHere = ({ from }: FormRecord) => from === id;
-    if (Object.values(read(key)).some(isFromHere)) bring(key, read(key), isFromHere);
-    // Earlier releases had one key for all windows.
-    const other = key.slice(FORMS_KEY.length + 1);
+  // Earlier releases had one key for all windows.
+  const idOf = (key: string) => key.slice(FORMS_KEY.length + 1);
+  const others = settingKeys(FORMS_KEY).filter(key => key !== own);
+  // What was begun here comes first, and so stays on top.
+  for (const key of others.sort((a, b) => Number(wasThisWindow(idOf(b))) - Number(wasThisWindow(idOf(a))))) {
+    const other = idOf(key);
+    const isFromHere = ({ from }: FormRecord) => wasThisWindow(from);
+    // A tab that is a copy of another has its ids as well: what that one has stays there while it is open.
+    if (!wasThisWindow(other) && Object.values(read(key)).some(isFromHere)) bring(key, read(key), isFromHere);
     const letGo = await claimClosed(other).catch(() => undefined);
     if (!letGo) continue;
     const left = Object.entries(read(key)).map(([form, record]) => [form, { from: other, ...record }]);
