@@ -23,6 +23,11 @@ test('rolling captions become lines that follow each other', () => {
   ]);
 });
 
+test('captions that go on long after the file are those of another video', () => {
+  const input = [caption(0, 2, '안녕하세요'), caption(40, 42, '끝')];
+  expect([29, 30].map(duration => normalizeYoutubeTranscript(input, duration).length)).toEqual([0, 1]);
+});
+
 test.each([
   ['사과', '를 먹었다', '사과를', '먹었다'],
   ['USB', '을 꽂아', 'USB을', '꽂아'],

@@ -15,11 +15,17 @@ const LEADING_PARTICLE =
   /^(을|를|이|가|은|는|에|에서|으로|로|과|와|도|만|부터|까지|랑|이랑|이고|인데|는데|지만|라서|여서)\s+(.+)$/;
 /** The longest pause, in seconds, inside a word that the site has split. */
 const SPLIT_PAUSE = 1.2;
+/** The seconds that may be missing at the end of a file of the captioned video. */
+const MISSING_END = 10;
 
-/** A transcript from the captions as the phone read them: what is malformed or outside the source is left out. */
+/**
+ * A transcript from the captions as the phone read them: what is malformed or outside the source is left out. It is empty
+ * when they go on long after the source, which then is a file of another video.
+ */
 export function normalizeYoutubeTranscript(input: TimedText[], duration: number): TranscriptSegment[] {
-  const segments = input
-    .filter(isTimedText)
+  const captions = input.filter(isTimedText);
+  if (captions.some(({ start }) => start > duration + MISSING_END)) return [];
+  const segments = captions
     .filter(({ start, end }) => start >= 0 && start < duration && end > start)
     .map(({ start, end, text }) => ({ start, end: Math.min(duration, end), text: stripSpeakerArrows(text) }))
     .filter(({ text }) => text)
