@@ -59,7 +59,7 @@ function placeOf({ height, view, design }: Scene, channel: string): { usual: num
 }
 
 /** Whether a colour, "#" and six hexadecimal digits, is a light one. */
-function isLight(colour: string): boolean {
+export function isLight(colour: string): boolean {
   const value = Number.parseInt(colour.slice(1), 16);
   return (299 * (value >> 16) + 587 * ((value >> 8) & 255) + 114 * (value & 255)) / 1000 > 165;
 }

@@ -1,9 +1,11 @@
 import type { TextBoxes } from '../../model/look';
+import type { FrameView } from '../picture/picture';
 import { inOwnState, rectanglePath } from '../picture/surface';
 import { drawCaptionLines } from '../text/caption-emphasis';
 import { fittedTextBoxes } from '../text/text-boxes';
 import { balancedHeadingLines, fittedTextRows, HEADING_LINE } from '../text/text-layout';
 import { textFont } from '../text/text-settings';
+import { isLight } from './commentary-bar';
 import { captionCeiling, captionRows, type Scene, sharesBottom } from './frame-scene';
 
 /** Where a box stands and how its text keeps clear of its edges, in pixels. */
@@ -84,12 +86,24 @@ function drawCaptionBox(scene: Scene, boxes: TextBoxes): number {
       if (settings.captionVAlign === 'center') box.y += 0.45 * (box.height - drawn);
       box.height = drawn;
     }
-    fillBox(scene, box, settings.captionBgColor ?? boxes.captionBackground);
+    const ground = settings.captionBgColor ?? boxes.captionBackground;
+    fillBox(scene, box, ground);
     surface.fillStyle = settings.captionColor ?? boxes.captionColor;
     const place = textPlace(scene, box, fitted, hasOwnBoxes && design.captionAnchor === 'top');
-    drawCaptionLines(surface, fitted.rows, place.x, place.y, fitted.lineHeight, view, { insideBox: true });
+    const shown = legibleInBox(scene, ground, boxes.headlineAccentColor);
+    drawCaptionLines(surface, fitted.rows, place.x, place.y, fitted.lineHeight, shown, { insideBox: true });
     return box.y + box.height;
   });
+}
+
+/**
+ * The view with the accent of the boxes for emphasised words where the template's own colour, which is made for a dark
+ * ground, would vanish on a light box.
+ */
+function legibleInBox({ view, layout }: Scene, ground: string, accent: string): FrameView {
+  const colour = view.captionEmphasisColor;
+  const isLost = colour && colour === layout.emphasisColor && isLight(colour) && isLight(ground);
+  return isLost ? { ...view, captionEmphasisColor: accent } : view;
 }
 
 /** The box in pixels whose place and size are given in percent of the frame. */
