@@ -7,6 +7,7 @@ import { clipProject } from '../../model/video-hand-over';
 import { type Hook, matches } from '../../shared/hooks';
 import { whileHeld } from '../../shared/patch';
 import { tellFailure } from '../../shared/room';
+import { isTextFieldElement } from '../../shared/text-field';
 import {
   addCommentary,
   addScript,
@@ -101,7 +102,7 @@ const clicks: readonly Click[] = [
   onClip('upload', upload),
 ];
 
-/** Gives the panel its three listeners. */
+/** Gives the panel its listeners. */
 export function listenToPanel(state: PanelState, frame: HTMLElement): void {
   frame.addEventListener('click', ({ target }) => {
     const button = target instanceof Element && target.closest('button');
@@ -120,6 +121,14 @@ export function listenToPanel(state: PanelState, frame: HTMLElement): void {
     const forcePlan = Boolean(context.replanning && batch?.clips.length && !unfinishedIds(state).length);
     void perform(state, () => generate(state, { forcePlan }));
   });
+  const endTyping = () => document.hidden && !locked(state) && leaveField(frame);
+  document.addEventListener('visibilitychange', endTyping, { signal: state.closing });
+}
+
+/** Leaves the field that is typed in, which takes its text: a hidden app may never come back. */
+function leaveField(frame: HTMLElement): void {
+  const field = document.activeElement;
+  if (isTextFieldElement(field) && frame.contains(field)) field.blur();
 }
 
 async function takeField(state: PanelState, field: HTMLInputElement): Promise<void> {

@@ -447,6 +447,17 @@ test('a memo keeps the file, a bad range is put back, and a title resets only it
   expect(panel().textContent?.match(/새 영상에 반영해/g)).toHaveLength(1);
 });
 
+test('a text that is still being typed is stored when the app goes out of sight', async () => {
+  await openPanel({ batchId: (await storedJob([{}])).id }).started;
+  const field = partOf<HTMLInputElement>(panel(), '[data-field="title"]');
+  field.closest('details')?.setAttribute('open', '');
+  await userEvent.fill(field, '새 제목');
+  const hidden = vi.spyOn(document, 'hidden', 'get').mockReturnValue(true);
+  document.dispatchEvent(new Event('visibilitychange'));
+  hidden.mockRestore();
+  await expect.poll(async () => (await shownJob())?.clips[0]?.title).toBe('새 제목');
+});
+
 test('a typed caption takes the place of the timed lines until it is emptied', async () => {
   const subtitleCues = [{ start: 0, end: 1, text: '김치부터 볶아요.' }];
   await openPanel({ batchId: (await storedJob([{ subtitleCues, autoSubtitles: true }])).id }).started;
