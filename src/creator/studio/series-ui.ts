@@ -1,7 +1,7 @@
 import type { CreatorData } from '../../model/creator';
 import { tellingTitle } from '../../shared/device-names';
-import { html, type Markup } from '../../shared/html';
-import { onHook } from '../../shared/room';
+import { html, type Markup, partOf } from '../../shared/html';
+import { onHook, outlastDoubleTap, whileBusy } from '../../shared/room';
 import { parseJson } from '../../shared/settings';
 import { oneLine } from '../../shared/text';
 import { activeChannels, byId, type PostInput } from '../calendar/creator-data';
@@ -147,16 +147,18 @@ function draftSeries(state: StudioState, data: CreatorData): SeriesDraftEntry[] 
 }
 
 export const seriesRows: SubjectRows = studio => {
-  const { element, state, store, render, showSaved } = studio;
+  const { element, context, state, store, render, showSaved } = studio;
   return {
     forms: [
       {
         form: 'creator-series-form',
-        run() {
+        run(form) {
           keepEpisodes(state, draftSeries(state, store.read()));
           changeForms(state, forms => withoutGiven(forms, SERIES));
           render();
           reveal(element, '#creator-series-confirm', 'nearest');
+          // The form has begun anew: the second tap of a double tap would draft that.
+          return whileBusy(partOf(form, '[type="submit"]'), context, () => outlastDoubleTap(Promise.resolve()));
         },
       },
       {

@@ -402,12 +402,13 @@ test('a series of ranges from a video that a camera has named bears no file name
     listBatches: async () => [testBatch(clips, { name: '직접 선택 · C0001' })],
   });
   press('[data-series-batch]');
-  submit('creator-series-form');
   const titles = () => [0, 1].map(index => part(`[name="title-${index}"]`).value);
-  expect(titles()).toEqual(['1편', '2편']);
   type('#creator-series-form [name="name"]', 'Movie 2026');
-  submit('creator-series-form');
+  // The form begins anew, and a double tap still means what was typed.
+  for (const _ of ['first', 'second']) press('#creator-series-form [type="submit"]');
   expect(titles()).toEqual(['Movie 2026 · 1편', 'Movie 2026 · 2편']);
+  submit('creator-series-form');
+  expect(titles()).toEqual(['1편', '2편']);
 });
 
 test('each series begins with the values of its own job, and a proposed one goes with a chosen day', async () => {
