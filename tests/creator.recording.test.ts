@@ -26,13 +26,17 @@ async function playPost(page: Page): Promise<void> {
   await expect.poll(() => player.evaluate((video: HTMLVideoElement) => video.duration)).toBeGreaterThan(0.5);
 }
 
-test('a finished short is handed to the calendar, and plays from its post after a reload', async () => {
+test('a finished short is handed to the calendar, and plays from its post after a reload, where it can be saved', async () => {
   const page = await openStudio(await newVisitor(), '#projects');
   await makeShort(page, 'src/render/recording/test-sources/no-sound.mp4');
   await handOver(page);
   await savePost(page);
   await page.reload();
   await playPost(page);
+  // By now that can be the only place where it is left.
+  await page.click('.video-viewer summary');
+  await page.click('.video-viewer >> text=파일 저장');
+  await told(page, '다운로드를 시작했어요. 내 영상에서도 다시 볼 수 있어요.');
 });
 
 test('two windows each hand over a short, one of them twice, and keep it with what was typed beside it', async () => {

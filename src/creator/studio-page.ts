@@ -50,8 +50,13 @@ async function playCreatorMedia({ neighbours, toast }: RoomHost, link: MediaLink
     return;
   }
   const { openVideoViewer } = await import('../dialogs/video-viewer');
-  if (!signal.aborted)
-    openVideoViewer({ source: media.output.blob, title: media.output.name || link.name, icon, toast });
+  if (signal.aborted) return;
+  const { blob, name } = media.output;
+  const options = { requestId: crypto.randomUUID(), exportId: link.exportId };
+  const save = { label: '파일 저장', run: async () => toast(await saveOutput(blob, name, options)) };
+  // This copy can be all that is left of a short that was planned unsaved. A clip is saved by its job.
+  const actions = link.kind === 'workflow' ? [save] : [];
+  openVideoViewer({ source: blob, title: name || link.name, icon, toast, actions });
 }
 
 async function saveGuide({ toast }: RoomHost): Promise<void> {
