@@ -11,7 +11,7 @@ import { trimStep } from '../core/trim-step';
 import { cardClip, takeCommentary, takeHeadline } from './card-clip';
 import { correctLines } from './card-copy';
 import { clipCard, loneCard, playsCard, showCards } from './card-list';
-import { hasSubtitles, setCardLines, setSubtitles, showsLines } from './clip-edits';
+import { setCardLines, setSubtitles, showsLines } from './clip-edits';
 import { hasOwnLines, linesInCard, linesOfSource, type Part, spokenOf } from './source-lines';
 
 declare module '../core/state' {
@@ -102,8 +102,7 @@ function keepCues(editor: EditorState): void {
 export function tellRanges(editor: EditorState, card: Recommendation, before: SubtitleCue[]): void {
   const changed = without(spokenOf(card.cues), before);
   for (const range of [...editor.manualSelections, ...(editor.p.manualSelections ?? [])]) {
-    const isPlayed = linesHeard(changed, keptSegments(range)).length > 0;
-    if (isPlayed && hasSubtitles(range)) takeCorrections(editor, card, before, range);
+    if (linesHeard(changed, keptSegments(range)).length) takeCorrections(editor, card, before, range);
   }
 }
 

@@ -134,6 +134,21 @@ test('a collected range has a line of its card as it is typed there, and keeps o
   expect(clipTexts(editor.manualSelections[1]?.subtitleCues)).toEqual(second);
 });
 
+test('a collected range in which no speech was known shows the line that is typed on its card', () => {
+  const { editor, host, press, type } = openTrimmer({ subtitleCues: undefined, autoSubtitles: false });
+  Object.assign(editor, manualRanges(editor), { editorTranscript: undefined });
+  for (const card of editor.waveRecommendations) card.cues = [];
+  for (const index of [0, 1]) {
+    press(`rec-preview="${index}"`);
+    editor.addManualRange();
+    mountTrimmer(editor, host);
+  }
+  press('rec-toggle-transcript="0"');
+  type('0:0', '직접 쓴 대사');
+  const shown = editor.manualSelections.map(range => range.autoSubtitles && clipTexts(range.subtitleCues));
+  expect(shown).toEqual([['직접 쓴 대사'], false]);
+});
+
 test('a card that becomes the range again by one of its lines or its texts is one step of undo, also for cut-out pauses', () => {
   const [card] = recommendFromTranscript(transcript, 300);
   if (!card) throw new Error('The talk gives no card');
