@@ -55,7 +55,8 @@ function takeCues(editor: EditorState, card: Recommendation, before: TrimSnapsho
   const { p, waveRecKind } = editor;
   const lines = linesInCard(editor, card, before);
   if (!lines.length && !card._cuesEdited) return;
-  setSubtitles(p, linesHeard(lines, keptSegments(p)), waveRecKind);
+  // Undo would take a clip that never had lines back to an empty list, without those that have come since.
+  if (lines.length || p.subtitleCues) setSubtitles(p, linesHeard(lines, keptSegments(p)), waveRecKind);
   if (card._cuesEdited) p._subtitlesUserEdited = true;
 }
 

@@ -14,7 +14,7 @@ import { keptSegments, linesHeard } from '../../timeline/kept-time';
 import { clamp, LONGEST_SECONDS } from '../../timeline/times';
 import { changed } from '../core/changed';
 import type { EditorState } from '../core/state';
-import { hasOwnHeadline, takeHeadline } from './card-clip';
+import { cardClip, hasOwnHeadline, takeHeadline } from './card-clip';
 import { ensureAllWaveRecCopies, syncAutoReinterpretation } from './card-copy';
 import {
   chooseCard,
@@ -194,7 +194,7 @@ export function takeCaptions(editor: EditorState, { segments }: VideoCaptions): 
   const isAtWork = editor.exporting || editor.analyzing;
   fillIn(editor, () => {
     p.sourceTranscript = transcript;
-    forgetStandIns(editor);
+    forgetStandIns(editor, cues);
     if (isAtWork || isPlannedClip(editor)) return;
     takeFirstSubtitles(editor, cues);
     if (isOpenToCards(editor)) upgradeByCaptions(editor, transcript);
@@ -205,10 +205,13 @@ export function takeCaptions(editor: EditorState, { segments }: VideoCaptions): 
 }
 
 /** Cards on which the creator could only change what stood in for speech follow what is said from now on. */
-function forgetStandIns({ waveRecommendations, cardsAside = [] }: EditorState): void {
+function forgetStandIns({ waveRecommendations, cardsAside = [] }: EditorState, said: SubtitleCue[]): void {
   for (const card of [...waveRecommendations, ...cardsAside]) {
-    const isSpoken = spokenOf([...card.cues, ...(card._origCues ?? [])]).length > 0;
-    if (hasOwnLines(card) && !isSpoken) Object.assign(card, { cues: [], _cuesEdited: undefined, _origCues: undefined });
+    if (!hasOwnLines(card) || spokenOf([...card.cues, ...(card._origCues ?? [])]).length) continue;
+    const lines = linesHeard(said, [card]);
+    // A part that was cut out gets its lines with its sound.
+    const _origCues = card.cuts && structuredClone(lines);
+    Object.assign(card, { cues: linesHeard(lines, keptSegments(cardClip(card))), _cuesEdited: undefined, _origCues });
   }
 }
 

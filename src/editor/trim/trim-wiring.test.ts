@@ -356,7 +356,7 @@ test.each(['rec-cue-hide="0:0"', 'rec-cue-del="0:0"'])(
     editor.showCards();
     press('rec-toggle-transcript="0"');
     press(hook);
-    expect(clip().lines).toEqual([]);
+    expect(clip().lines ?? []).toEqual([]);
     editor.takeVideoCaptions({ videoId: 'v', language: 'korean', segments: transcript });
     const said = clipTexts(linesHeard(transcript, [editor.p]));
     expect(clip().lines).toEqual(said);
@@ -365,6 +365,25 @@ test.each(['rec-cue-hide="0:0"', 'rec-cue-del="0:0"'])(
     expect(clip().lines).toEqual(said);
   },
 );
+
+test('a part that was cut out of a card before its captions came is brought back with them by one step of undo', () => {
+  const { editor, press, clip } = openTrimmer({ subtitleCues: undefined, autoSubtitles: undefined });
+  editor.editorTranscript = undefined;
+  for (const card of editor.waveRecommendations) card.cues = [];
+  editor.showCards();
+  press('rec-preview="0"');
+  const { start, end } = clip();
+  press('rec-toggle-transcript="0"');
+  press('rec-cue-del="0:0"');
+  editor.takeVideoCaptions({ videoId: 'v', language: 'korean', segments: transcript });
+  editor.restoreTrimEdit('undo');
+  const whole = { start, end, lines: clipTexts(linesHeard(transcript, [{ start, end }])) };
+  expect(clip()).toEqual(whole);
+  expect(editor.p.autoSubtitles).toBe(true);
+  press('rec-preview="1"');
+  press('rec-preview="0"');
+  expect(clip()).toEqual(whole);
+});
 
 test('what was typed in a part that was cut since comes back with it', () => {
   const { editor, press, type } = openTrimmer();
