@@ -237,7 +237,7 @@ test('a card that is played is ticked only when no other is', () => {
 
 test('both halves of a split line stay the creator’s, and stay hidden', () => {
   const onUpdateRecCues = vi.fn();
-  const marks = { correctionSource: 'manual-srt', hidden: true } as const;
+  const marks = { correctionSource: 'manual-srt', spellingCorrected: true, hidden: true } as const;
   const cues = [{ start: 100, end: 106, text: '[1단계] 물 붓고 끓여요', ...marks }];
   const recommendations = [{ ...card(100, 120), cues, _cuesEdited: true }];
   mount({ start: 100, end: 120, recommendations, expandedRecommendations: [0], onUpdateRecCues });

@@ -276,7 +276,7 @@ export function splitTime({ start, end }: TimeSpan, head: string, tail: string):
  * with its first one.
  */
 export function splitCue(line: RecommendationCue, position: number): [RecommendationCue, RecommendationCue] {
-  const { start, end, text, words, asrWords, timing, standIn, correctionSource, hidden } = line;
+  const { start, end, text, words, asrWords, timing, standIn, correctionSource, spellingCorrected, hidden } = line;
   const half = (from: number, to: number) => {
     const part = text.slice(from, to);
     const first = from + part.length - part.trimStart().length;
@@ -286,7 +286,7 @@ export function splitCue(line: RecommendationCue, position: number): [Recommenda
   const [head, tail] = [half(0, position), half(position, text.length)];
   const next = tail.words?.[0]?.start ?? nextHeard(asrWords, head.text, tail.text);
   const time = next && next > start && next < end ? next : splitTime({ start, end }, head.text, tail.text);
-  const marks = { timing, standIn, correctionSource, hidden };
+  const marks = { timing, standIn, correctionSource, spellingCorrected, hidden };
   return [
     { start, end: time, ...head, ...marks, asrWords: asrWords?.filter(word => word.start < time) },
     { start: time, end, ...tail, ...marks, asrWords: asrWords?.filter(word => word.start >= time) },

@@ -73,6 +73,13 @@ test('lines that were typed, hidden or added stay when a longer range is recogni
   const lines = editor.p.subtitleCues?.map(({ start, end, text }) => `${start}-${end} ${text}`);
   expect(lines).toEqual(['0-2 하나', '2-3.2 두울', '3.2-4 덧붙인 말', '4-6 셋', '6-8 넷', '8-12 다섯 여섯']);
   expect(editor.p.subtitleCues?.[4]?.hidden).toBe(true);
+
+  // The range begins within a line that stays.
+  editor.p.start = 2.6;
+  const segments = [{ start: 4, end: 11, text: '', words: said.slice(2) }];
+  vi.mocked(findAiHighlights).mockResolvedValue({ ...heard, segments });
+  await press(editor, 'caption-asr');
+  expect(editor.seekStage).toHaveBeenLastCalledWith(2.6);
 });
 
 test('the sample of a template gives way to the headline from the speech, one that was written doesn’t', async () => {

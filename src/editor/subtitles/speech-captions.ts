@@ -6,6 +6,7 @@ import { isAbort } from '../../shared/abort';
 import { messageOf } from '../../shared/text';
 import { subtitleCues } from '../../speech/transcript/ai-highlights-data';
 import { linesHeard } from '../../timeline/kept-time';
+import { clamp } from '../../timeline/times';
 import { setCorrectedLines } from '../cards/apply-card';
 import { hasOwnHeadline, takeHeadline } from '../cards/card-clip';
 import { ensureAllWaveRecCopies } from '../cards/card-copy';
@@ -85,7 +86,8 @@ async function writeSubtitles(editor: EditorState, signal: AbortSignal): Promise
   p.asrEngine = engine;
   p.asrRange = { start: range.start, end: limit, language };
   takeHeadlineOfCard(editor);
-  editor.seekStage(Math.min(range.end, first.start + 0.05));
+  // A line that stays can have begun before the range.
+  editor.seekStage(clamp(first.start + 0.05, range.start, range.end));
 }
 
 /** Whether the creator has typed, added or hidden a line: recognising once more would bring back what was wrong. */
