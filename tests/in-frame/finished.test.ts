@@ -203,6 +203,11 @@ test('a short from the editor opens as it was made, leads to its original, and b
   // What its project shows after a while on another short is no edit of this one.
   host.saveProject(made);
   const again = await opened('오천 원의 장보기');
+  // Made much longer it stays this one, also where a film of that was never saved.
+  const longer = { ...made, end: made.start + 3 * (made.end - made.start), headline: '긴 장보기' };
+  await again?.store(longer);
+  await storeFilm(longer);
+  await opened('긴 장보기');
   // Nor is the other part on which its editor has gone on, once that has a film.
   const other = { ...made, start: 40, end: 50, headline: '다른 부분' };
   await again?.store(other);
@@ -229,11 +234,13 @@ test('a short opens as its project was corrected last, until that goes on to ano
   };
   const correct = (headline: string) => edit({ ...made, end: made.end + 1, headline });
   // A small part of a long short is another one.
-  await edit({ ...made, start: 2, end: 6, headline: '한 부분' });
+  const part = await edit({ ...made, start: 2, end: 6, headline: '한 부분' });
   expect((await opened('첫 제목'))?.isApart).toBe(true);
   await correct('둘째 제목');
   const short = await opened('둘째 제목');
   expect(short?.isApart).toBe(false);
+  // One that is made of that part apart from the project doesn't have what is corrected in the long one.
+  await storeFilm(part, '1');
   await short?.store(made);
   const latest = await correct('셋째 제목');
   expect((await opened('셋째 제목'))?.isApart).toBe(false);

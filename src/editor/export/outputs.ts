@@ -246,7 +246,7 @@ export async function shortOfOutput(output: EditorOutput): Promise<Project> {
   if (goesOn && !(await isOnDevice(({ snapshot }) => isCorrected(work.snapshot, snapshot)))) return work.snapshot;
   // Its editor can have gone on to another part: that is the film's which was made of it.
   const isOfNewer = ({ snapshot }: EditorOutput) => edits !== undefined && isCorrected(edits.snapshot, snapshot);
-  if (edits && !isCorrected(edits.snapshot, output.snapshot) && newer.some(isOfNewer)) return output.snapshot;
+  if (edits && !isSameShort(edits.snapshot, output.snapshot) && newer.some(isOfNewer)) return output.snapshot;
   const key = edits && editorRenderKey(edits.snapshot);
   return edits && !(await isOnDevice(({ renderKey }) => renderKey === key)) ? edits.snapshot : output.snapshot;
 }
