@@ -5,7 +5,7 @@ import { messageOf } from '../../shared/text';
 import { keptSegments, linesHeard } from '../../timeline/kept-time';
 import { manualClipSelection } from '../../timeline/manual-clips';
 import { previewSteps } from '../../timeline/range-list';
-import { clamp, isSameSpan, overlapSeconds, tenth } from '../../timeline/times';
+import { clamp, isSameSpan, tenth } from '../../timeline/times';
 import type { RecCopyPatch, RecCueUpdate, RecommendationCallbacks } from '../../trimmer/audio-trimmer';
 import { changedInPlace, repaint } from '../core/changed';
 import type { EditorState } from '../core/state';
@@ -17,6 +17,7 @@ import {
   chooseCard,
   clipCard,
   hideSubtitles,
+  isMadeFrom,
   joinTickedCards,
   loneCard,
   playsCard,
@@ -115,8 +116,7 @@ function tick(editor: EditorState, checked: number[], isTicked: boolean): void {
   const card = cardAt(editor, index);
   if (card && second === undefined && !manualSelections.length) {
     // A clip that was made from the card stays as the creator has trimmed it since.
-    const isOwn = clipCard(editor) === card || (editor.madeFrom === card && overlapSeconds(card, p) > 0);
-    const isShown = !isTicked && isOwn;
+    const isShown = !isTicked && isMadeFrom(editor, card);
     trimStep(editor, () => {
       chooseCard(editor, index);
       if (!isShown) editor.applyCard(card);

@@ -17,6 +17,10 @@ import { currentMusicSuggestion } from './source-facts';
 export const clipCard = ({ waveRecommendations, madeFrom, p }: EditorState): Recommendation | undefined =>
   cardOfClip(waveRecommendations, p, madeFrom);
 
+/** Whether the clip was made from this card, also where the creator has trimmed it since. */
+export const isMadeFrom = (editor: EditorState, card: Recommendation): boolean =>
+  clipCard(editor) === card || (editor.madeFrom === card && overlapSeconds(card, editor.p) > 0);
+
 /** The places of the ticked cards. */
 export function tickedCards({ selectedWaveRecs, waveRecommendations }: EditorState): number[] {
   return selectedWaveRecs.filter(index => waveRecommendations[index]);

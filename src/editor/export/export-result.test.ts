@@ -97,7 +97,7 @@ test('what is typed for a joined short shows over all of it, and the texts of it
   ]);
 });
 
-test('what is typed for a card’s short outlives its ▶, and what is typed for another short leaves the card alone', () => {
+test('what is typed for a card’s short outlives its ▶, and what is typed for another short leaves the card alone', async () => {
   const card = testCard(0, 10, { headline: '카드 제목', headlineEdited: true });
   const typed = { headline: '새 제목', reinterpretationNote: '새 해설', showReinterpretation: false };
   const typedFor = (project: Partial<Editable>, state: Partial<EditorState> = {}) => {
@@ -109,8 +109,20 @@ test('what is typed for a card’s short outlives its ▶, and what is typed for
     return editor;
   };
   const editor = typedFor({});
-  cardCallbacks(Object.assign(editor, cardToClip(editor))).onPreviewRecommendation(0, card, [0]);
+  const play = () => cardCallbacks(Object.assign(editor, cardToClip(editor))).onPreviewRecommendation(0, card, [0]);
+  play();
   expect(editor.p).toMatchObject(typed);
+  // Made longer than its card, the clip is still the card's.
+  type(editor, 'end', '11');
+  type(editor, 'headline', '더 나은 제목');
+  play();
+  expect(editor.p).toMatchObject({ end: 10, headline: '더 나은 제목' });
+  vi.mocked(editor.runAiTitleRecommendation).mockImplementation(async () => {
+    editor.p.headline = '추천 제목';
+  });
+  await press(editor, '[data-export-headline="rerec"]');
+  play();
+  expect(editor.p.headline).toBe('추천 제목');
 
   const range = { ...editor.p, selectionId: 'a' };
   const others = [

@@ -9,7 +9,7 @@ import { shortSeconds } from '../../timeline/short-length';
 import { sanitizeProjectCuts } from '../../timeline/tidy-cuts';
 import { clamp, LONGEST_SECONDS, tenth, thousandth } from '../../timeline/times';
 import { SHARED_NOTICE } from '../cards/card-callbacks';
-import { clipCard, loneCard } from '../cards/card-list';
+import { isMadeFrom, loneCard } from '../cards/card-list';
 import { keptAfterMove } from '../cards/clip-edits';
 import { changedInPlace } from '../core/changed';
 import type { CopyPatch, EditorClick, EditorField, EditorState } from '../core/state';
@@ -185,7 +185,7 @@ function tellCard(editor: EditorState, id: string): void {
   const card = waveRecommendations[index];
   const changes = cardTexts[id]?.(p);
   const isJoined = Boolean(p.joinedAt?.length) || (p.segmentCopy?.length ?? 0) > 1;
-  if (!changes || !card || card !== clipCard(editor) || manualSelections.length || isJoined) return;
+  if (!changes || !card || !isMadeFrom(editor, card) || manualSelections.length || isJoined) return;
   Object.assign(card, changes);
   editor.trimmer?.updateRecommendationCopy(index, changes);
 }
@@ -266,7 +266,11 @@ export const quickEditClicks: EditorClick[] = [
   { attribute: 'data-export-step', run: stepBound },
   {
     attribute: 'data-export-headline',
-    run: (editor, value) => editor.runAiTitleRecommendation({ rerecommend: value === 'rerec', forceShared: true }),
+    async run(editor, value) {
+      const { headline } = editor.p;
+      await editor.runAiTitleRecommendation({ rerecommend: value === 'rerec', forceShared: true });
+      if (editor.p.headline !== headline) tellCard(editor, 'headline');
+    },
   },
   { attribute: 'data-export-clear', word: 'headline', run: clearHeadline },
 ];

@@ -90,20 +90,21 @@ function drawCaptionBox(scene: Scene, boxes: TextBoxes): number {
     fillBox(scene, box, ground);
     surface.fillStyle = settings.captionColor ?? boxes.captionColor;
     const place = textPlace(scene, box, fitted, hasOwnBoxes && design.captionAnchor === 'top');
-    const shown = legibleInBox(scene, ground, boxes.headlineAccentColor);
+    const shown = legibleInBox(scene, ground);
     drawCaptionLines(surface, fitted.rows, place.x, place.y, fitted.lineHeight, shown, { insideBox: true });
     return box.y + box.height;
   });
 }
 
 /**
- * The view with the accent of the boxes for emphasised words where the template's own colour, which is made for a dark
- * ground, would vanish on a light box.
+ * The view with another colour for emphasised words where the template's own, which is made for its own ground, would
+ * vanish in the box.
  */
-function legibleInBox({ view, layout }: Scene, ground: string, accent: string): FrameView {
+function legibleInBox({ view, layout }: Scene, ground: string): FrameView {
   const colour = view.captionEmphasisColor;
-  const isLost = colour && colour === layout.emphasisColor && isLight(colour) && isLight(ground);
-  return isLost ? { ...view, captionEmphasisColor: accent } : view;
+  const isOnLight = isLight(ground);
+  if (!colour || colour !== layout.emphasisColor || isLight(colour) !== isOnLight) return view;
+  return { ...view, captionEmphasisColor: isOnLight ? '#2458d3' : '#f7df58' };
 }
 
 /** The box in pixels whose place and size are given in percent of the frame. */

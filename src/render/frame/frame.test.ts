@@ -90,13 +90,14 @@ test('emphasised words stay legible on a ground that the template did not choose
     ...['#ffe08a', '#ff785e', '#2458d3'],
   ]);
 
-  const colourIn = (captionBackground: string, captionEmphasisColor?: string) => {
-    const textStyle = { boxes: textBoxes({ captionBackground }) };
-    return frame({ style: 'layout-highlight', ...emphasis, captionEmphasisColor, textStyle }).at(-1)?.colour;
-  };
-  expect([colourIn('#ffffff'), colourIn('#111b34'), colourIn('#ffffff', '#53d9e9')]).toEqual([
-    ...['#2458d3', '#ffe08a', '#53d9e9'],
-  ]);
+  const coloursIn = (captionBackground: string, captionEmphasisColor?: string) =>
+    ['layout-highlight', 'split-white'].map(style => {
+      const textStyle = { boxes: textBoxes({ captionBackground }) };
+      return frame({ style, ...emphasis, captionEmphasisColor, textStyle }).at(-1)?.colour;
+    });
+  expect(coloursIn('#ffffff')).toEqual(['#2458d3', '#2458d3']);
+  expect(coloursIn('#111b34')).toEqual(['#ffe08a', '#f7df58']);
+  expect(coloursIn('#ffffff', '#53d9e9')).toEqual(['#53d9e9', '#53d9e9']);
 });
 
 test('a channel without a name of its own is in no frame', () => {
