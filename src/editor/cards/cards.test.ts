@@ -761,9 +761,13 @@ test('the texts of an open range are typed into it, and those of a card into the
   expect(editor.activeCopySnapshot()).toMatchObject({ headline: '구간 제목', tagPrefix: '' });
   expect(String(editor.copyTargetTabsMarkup())).toBe('');
 
-  // This range plays the first card.
+  // This range plays the first card, also after it was trimmed.
   editor.selectManualRange(0);
+  editor.p.end = 45;
+  editor.syncActiveSelection();
   onUpdateRecCopy(0, { headline: '새 제목' });
+  onUpdateRecCopy(0, { action: 'jump-caption' });
+  expect(editor).toMatchObject({ activeManualIndex: 0, p: { end: 45 } });
   onUpdateRecCopy(1, { action: 'jump-caption' });
   editor.applyCopyPatchToActiveTarget({ headline: '둘째 카드' });
   expect([editor.p.start, ...titles()]).toEqual([100, '새 제목', '구간 제목', '새 제목', '둘째 카드']);

@@ -4,10 +4,9 @@ import { captionPreset } from '../../model/templates';
 import { headlineFor } from '../../recommend/waveform-recommendations';
 import { html, type Markup } from '../../shared/html';
 import { isSameTrim } from '../../timeline/trim-history';
-import { isCollectedCard } from '../cards/apply-card';
 import { cardClip } from '../cards/card-clip';
 import { ensureAllWaveRecCopies, isRangeWithTexts, syncAutoReinterpretation } from '../cards/card-copy';
-import { chooseCard, joinTickedCards, loneCard, showCards, tickedCards } from '../cards/card-list';
+import { chooseCard, joinTickedCards, loneCard, playsCard, showCards, tickedCards } from '../cards/card-list';
 import { isPlannedClip } from '../cards/fill-in';
 import { changed, changedInPlace } from '../core/changed';
 import type { Editable } from '../core/context';
@@ -199,7 +198,7 @@ function patchCard(editor: EditorState, card: Recommendation, patch: CopyPatch):
   const index = editor.waveRecommendations.indexOf(card);
   const changes = withMarks(card, patch);
   Object.assign(card, changes);
-  if (isRangeWithTexts(editor) ? isCollectedCard(editor, card) : loneCard(editor) === index) {
+  if (isRangeWithTexts(editor) ? playsCard(editor, card) : loneCard(editor) === index) {
     const { headlineEdited: _, ...texts } = changes;
     // A headline that is written for the card stays behind with it.
     Object.assign(editor.p, texts, texts.headline !== undefined && { _globalHeadlineEdited: undefined });
