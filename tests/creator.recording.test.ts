@@ -27,16 +27,23 @@ async function playPost(page: Page): Promise<void> {
 }
 
 test('a finished short is handed to the calendar, and plays from its post after a reload, where it can be saved', async () => {
-  const page = await openStudio(await newVisitor(), '#projects');
+  const visitor = await newVisitor();
+  const page = await openStudio(visitor, '#projects');
   await makeShort(page, 'src/render/recording/test-sources/no-sound.mp4');
   await handOver(page);
   await savePost(page);
-  await page.reload();
-  await playPost(page);
-  // By now that can be the only place where it is left.
-  await page.click('.video-viewer summary');
-  await page.click('.video-viewer >> text=파일 저장');
-  await told(page, '다운로드를 시작했어요. 내 영상에서도 다시 볼 수 있어요.');
+  // By now that can be the only place where it is left. Saved again later, it is still one file.
+  for (const _ of ['first', 'again']) {
+    await page.reload();
+    await playPost(page);
+    await page.click('.video-viewer summary');
+    await page.click('.video-viewer >> text=파일 저장');
+    await told(page, '다운로드를 시작했어요. 내 영상에서도 다시 볼 수 있어요.');
+  }
+  const library = await openStudio(visitor, '#saved');
+  await library.click('text=완성된 영상 보기');
+  await library.waitForSelector('[data-saved-video-edit]');
+  expect(await library.locator('[data-saved-video-edit]').count()).toBe(1);
 });
 
 test('two windows each hand over a short, one of them twice, and keep it with what was typed beside it', async () => {

@@ -1,5 +1,6 @@
 import { listSavedVideos, saveOutput } from '../bridge/output';
-import { loadWorkflowOutput } from '../bridge/workflow-store';
+import { loadWorkflowOutput, storeWorkflowOutput } from '../bridge/workflow-store';
+import type { WorkflowOutput } from '../model/workflow';
 import { icon } from '../shared/icons';
 import { type RoomHost, tellFailure } from '../shared/room';
 import { type MediaLink, resolveCreatorMedia } from './calendar/creator-media';
@@ -51,12 +52,23 @@ async function playCreatorMedia({ neighbours, toast }: RoomHost, link: MediaLink
   }
   const { openVideoViewer } = await import('../dialogs/video-viewer');
   if (signal.aborted) return;
-  const { blob, name } = media.output;
-  const options = { requestId: crypto.randomUUID(), exportId: link.exportId };
-  const save = { label: '파일 저장', run: async () => toast(await saveOutput(blob, name, options)) };
-  // This copy can be all that is left of a short that was planned unsaved. A clip is saved by its job.
-  const actions = link.kind === 'workflow' ? [save] : [];
-  openVideoViewer({ source: blob, title: name || link.name, icon, toast, actions });
+  const { output } = media;
+  // A clip is saved by its job.
+  const save = 'projectId' in output && { label: '파일 저장', run: async () => toast(await saveCopy(output, link)) };
+  openVideoViewer({ source: output.blob, title: output.name || link.name, icon, toast, actions: save ? [save] : [] });
+}
+
+/** Saves the calendar's own copy of a short, which can be all that is left of one that was planned unsaved. */
+async function saveCopy(output: WorkflowOutput, link: MediaLink): Promise<string> {
+  const { id, blob, name, projectId, exportId = link.exportId } = output;
+  // A save after another one has a new request: that of a file that was deleted since has been answered.
+  const requestId = exportId ? `${id}-${exportId}` : id;
+  const { message, media } = await saveOutput(blob, name, { details: true, requestId, exportId });
+  if (media && media.id !== output.exportId) {
+    output.exportId = media.id;
+    await storeWorkflowOutput(blob, name, projectId, { ...output, isCurrent: false }).catch(console.warn);
+  }
+  return message;
 }
 
 async function saveGuide({ toast }: RoomHost): Promise<void> {

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { settingKeys, writeSetting } from '../../shared/settings';
-import { claimClosed } from '../../shared/this-window';
+import { claimClosed, windowId } from '../../shared/this-window';
 import { FORMS_KEY } from './forms-data';
 import { keepForms, takeForms, windowForms } from './window-forms';
 
@@ -10,13 +10,17 @@ const titles = () => Object.values(windowForms()).map(({ given }) => given.title
 test('a window that has another id since its reload takes back its own, and nothing of the tab that it is a copy of', async () => {
   sessionStorage.setItem('kovimbra-window', 'before');
   const closing = [await claimClosed('before'), await claimClosed('other')];
-  writeSetting(`${FORMS_KEY}:before`, { 'new-post': { ...form('still there'), from: 'before' } });
+  const [stays, returns] = [
+    { ...form('still there'), from: 'before' },
+    { ...form('begun since'), from: await windowId() },
+  ];
+  writeSetting(`${FORMS_KEY}:before`, { 'new-post': stays, 'new-post since': returns });
   writeSetting(`${FORMS_KEY}:other`, { 'new-post': { ...form('begun here'), from: 'before' } });
   await takeForms();
-  expect(titles()).toEqual(['begun here']);
+  expect(titles()).toEqual(['begun here', 'begun since']);
   for (const close of closing) close();
   await takeForms();
-  expect(titles()).toEqual(['still there', 'begun here']);
+  expect(titles()).toEqual(['still there', 'begun here', 'begun since']);
   keepForms({});
 });
 

@@ -57,9 +57,9 @@ async function take(): Promise<void> {
   // What was begun here comes first, and so stays on top.
   for (const key of others.sort((a, b) => Number(wasThisWindow(idOf(b))) - Number(wasThisWindow(idOf(a))))) {
     const other = idOf(key);
-    const isFromHere = ({ from }: FormRecord) => wasThisWindow(from);
-    // A tab that is a copy of another has its ids as well: what that one has stays there while it is open.
-    if (!wasThisWindow(other) && Object.values(read(key)).some(isFromHere)) bring(key, read(key), isFromHere);
+    // A tab that is a copy of another has its ids as well: what that one has of its own stays there while it is open.
+    const isFromHere = ({ from }: FormRecord) => from === id || (!wasThisWindow(other) && wasThisWindow(from));
+    if (Object.values(read(key)).some(isFromHere)) bring(key, read(key), isFromHere);
     const letGo = await claimClosed(other).catch(() => undefined);
     if (!letGo) continue;
     const left = Object.entries(read(key)).map(([form, record]) => [form, { from: other, ...record }]);
