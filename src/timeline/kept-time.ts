@@ -49,10 +49,17 @@ export const playedLines = <Line extends TimeSpan>({
 }: Partial<ClipRange> & { subtitleCues?: Line[] }): Line[] =>
   linesHeard(subtitleCues, keptSegments({ start, end, cuts }));
 
+/**
+ * Whether one of the parts has the time of a line. A line or a card can end a moment inside the next line, which leaves
+ * that its time; some lines are no longer than such a moment themselves.
+ */
+export const isTaken = (line: TimeSpan, parts: readonly TimeSpan[]): boolean =>
+  parts.some(part => overlapSeconds(line, part) >= Math.min(0.12, line.end - line.start));
+
 /** The lines, and those of an older list that are said where none of them is. */
 export const withOlderLines = <Line extends TimeSpan>(lines: readonly Line[], older: readonly Line[] = []): Line[] => [
   ...lines,
-  ...older.filter(line => !isHeard(line, lines)),
+  ...older.filter(line => !isTaken(line, lines)),
 ];
 
 /** What of the segments lies inside a span, without splinters of up to 0.05 s. */

@@ -5,7 +5,7 @@ import type { ClipRange, EditingFields, KeptSegment, TimeSpan } from '../../mode
 import type { Recommendation, RecommendKind } from '../../model/recommendation';
 import type { SubtitleCue } from '../../model/transcript';
 import { bridgeSubtitleCueGaps, cueSummary, largestCueGap } from '../../recommend/waveform-recommendations';
-import { keptSegments, linesHeard, segmentsInside } from '../../timeline/kept-time';
+import { isTaken, keptSegments, linesHeard, segmentsInside } from '../../timeline/kept-time';
 import { normalizeBoundedCuts } from '../../timeline/tidy-cuts';
 import { holdsSpan, overlapSeconds, tenth } from '../../timeline/times';
 import { withGaps } from './cue-data';
@@ -84,9 +84,6 @@ export function addLinesAtEdges(p: Project, before: ClipRange, lines: SubtitleCu
   const hasGrown = p.start < before.start || p.end > before.end;
   if (!hasSubtitles(p) || !subtitleCues || !hasGrown) return;
   const was = keptSegments(before);
-  // A line can reach a moment into the next one. Some are no longer than that themselves.
-  const isTaken = (line: TimeSpan, parts: readonly TimeSpan[]) =>
-    parts.some(part => overlapSeconds(line, part) >= Math.min(0.12, line.end - line.start));
   const gained = linesHeard(lines, keptSegments(p)).filter(line => !isTaken(line, was));
   const others = subtitleCues.filter(line => !isTaken(line, gained));
   if (gained.length) p.subtitleCues = [...others, ...gained].sort((a, b) => a.start - b.start);

@@ -3,7 +3,7 @@ import type { ClipRange, TimeSpan } from '../../model/ranges';
 import type { Recommendation, RecommendationCue, RecommendKind } from '../../model/recommendation';
 import type { SubtitleCue } from '../../model/transcript';
 import type { Speech } from '../../recommend/waveform-recommendations';
-import { isHeard, keptSegments, linesHeard } from '../../timeline/kept-time';
+import { isHeard, isTaken, keptSegments, linesHeard } from '../../timeline/kept-time';
 import { overlapSeconds } from '../../timeline/times';
 import type { EditorState } from '../core/state';
 import { cardClip } from './card-clip';
@@ -58,8 +58,7 @@ export function linesOfSource(
   );
   const unknown = unknownIn(spoken, time);
   const shown = eachHeard(unknown, own.toSorted(byStart));
-  // A card can end a moment inside the next line, and its last one with it.
-  const left = unknown.filter((line, index) => !shown[index]?.some(other => overlapSeconds(other, line) >= 0.12));
+  const left = unknown.filter((line, index) => !isTaken(line, shown[index] ?? []));
   return [...own.filter(({ text }) => text), ...left].sort(byStart);
 }
 

@@ -453,3 +453,26 @@ test.each(['rec-extend-cue="0:next"', 'trim-step="end:1"'])(
     expect(clip().lines).toEqual(clipTexts(transcript.slice(2, 9)));
   },
 );
+
+test('a part that is restored on a card brings its line back, and takes none that the card has gained since', () => {
+  const { editor, press, type, clip } = openTrimmer();
+  // Nobody pauses, and the card ends a moment inside the next line.
+  editor.editorTranscript = transcript.map(line => ({ ...line, end: line.start + 5 }));
+  Object.assign(editor.waveRecommendations[0] ?? {}, { start: 10, end: 40.1 });
+  press('rec-toggle-transcript="0"');
+  press('rec-preview="0"');
+  editor.showCards();
+  press('rec-extend-cue="0:next"');
+  press('rec-cue-del="0:6"');
+  type('0:1', '고친 대사');
+  press('rec-restore-cut="0:0"');
+  const whole = clipTexts(transcript.slice(2, 9)).with(1, '고친 대사');
+  expect(clip().lines).toEqual(whole);
+
+  press('rec-cue-del="0:2"');
+  for (let second = 0; second < 6; second += 1) press('trim-step="end:1"');
+  editor.restoreTrimEdit('undo');
+  editor.showCards();
+  press('rec-restore-cut="0:0"');
+  expect(clip().lines).toEqual([...whole, ...clipTexts(transcript.slice(9, 10))]);
+});
