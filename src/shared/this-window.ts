@@ -24,15 +24,13 @@ export function windowId(): Promise<string> {
 /** Stands in for a window that was closed, until it is let go. Fails while that window is open. */
 export const claimClosed = (id: string): Promise<() => void> => claim(lockOf(id));
 
-/** Whether an id was this tab's own at an earlier load. A busy device can let go of it too late. */
-export const wasThisWindow = (id: string | undefined): boolean => id !== undefined && ids().includes(id);
-
 async function hold(): Promise<string> {
-  const [last] = ids();
+  const known = windowIds();
+  const [last] = known.split(' ');
   if (last && (await isLetGo(last))) return last;
   const id = crypto.randomUUID();
   await claim(lockOf(id)).catch(console.warn);
-  remember([id, ...ids()]);
+  remember(`${id} ${known}`);
   return id;
 }
 
@@ -50,18 +48,21 @@ async function isLetGo(id: string): Promise<boolean> {
   }
 }
 
-/** The ids of this tab, the last one first. Without the tab's record a reload counts as another window. */
-function ids(): string[] {
+/**
+ * The ids that this tab has had, with blanks between them and the last one first: a busy device can let go of one too late.
+ * Without the tab's record a reload counts as another window.
+ */
+export function windowIds(): string {
   try {
-    return sessionStorage.getItem(ID_KEY)?.split(' ') ?? [];
+    return sessionStorage.getItem(ID_KEY) ?? '';
   } catch {
-    return [];
+    return '';
   }
 }
 
-function remember(known: string[]): void {
+function remember(known: string): void {
   try {
-    sessionStorage.setItem(ID_KEY, known.join(' '));
+    sessionStorage.setItem(ID_KEY, known);
   } catch {
     // The next load begins anew.
   }

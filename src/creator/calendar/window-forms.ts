@@ -1,5 +1,5 @@
 import { readSetting, removeSetting, settingKeys, writeSetting } from '../../shared/settings';
-import { claimClosed, wasThisWindow, windowId } from '../../shared/this-window';
+import { claimClosed, windowId, windowIds } from '../../shared/this-window';
 import { FORMS_KEY, type FormRecord, type Forms, readForms, withLeft, withoutEmpty } from './forms-data';
 
 // Each window keeps what was begun in it under a key of its own, so two of them never write over each other's texts. What a
@@ -44,6 +44,8 @@ async function take(): Promise<void> {
   const id = await windowId();
   const own = `${FORMS_KEY}:${id}`;
   ownKey = own;
+  const known = windowIds();
+  const wasThisWindow = (other?: string) => Boolean(other && known.includes(other));
 
   function bring(key: string, left: Forms, isWanted?: (record: FormRecord) => boolean): void {
     const { forms, waiting } = withLeft(read(own), left, isWanted);
