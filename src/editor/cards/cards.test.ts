@@ -772,3 +772,19 @@ test('the texts of an open range are typed into it, and those of a card into the
   editor.applyCopyPatchToActiveTarget({ headline: '둘째 카드' });
   expect([editor.p.start, ...titles()]).toEqual([100, '새 제목', '구간 제목', '새 제목', '둘째 카드']);
 });
+
+test('the card that an open range plays has the texts that are typed for the range, and no other card shows them', () => {
+  const editor = openCards({
+    editorTranscript: [],
+    waveRecommendations: [card(30, 50), card(100, 110, { headline: '' })],
+  });
+  Object.assign(editor, manualRanges(editor));
+  editor.addManualRange();
+  editor.applyCopyPatchToActiveTarget({ headline: '구간 제목' });
+  const parts = buildSegmentCopyList(editor, [0, 1])?.map(({ headline }) => headline);
+  expect([editor.p.headline, ...(parts ?? [])]).toEqual([
+    '구간 제목',
+    '구간 제목',
+    captionPreset(editor.p.style).headline,
+  ]);
+});

@@ -6,7 +6,15 @@ import { html, type Markup } from '../../shared/html';
 import { isSameTrim } from '../../timeline/trim-history';
 import { cardClip } from '../cards/card-clip';
 import { ensureAllWaveRecCopies, isRangeWithTexts, syncAutoReinterpretation } from '../cards/card-copy';
-import { chooseCard, joinTickedCards, loneCard, playsCard, showCards, tickedCards } from '../cards/card-list';
+import {
+  chooseCard,
+  isMadeFrom,
+  joinTickedCards,
+  loneCard,
+  playsCard,
+  showCards,
+  tickedCards,
+} from '../cards/card-list';
 import { isPlannedClip } from '../cards/fill-in';
 import { changed, changedInPlace } from '../core/changed';
 import type { Editable } from '../core/context';
@@ -187,6 +195,9 @@ function patchClip(editor: EditorState, patch: CopyPatch): void {
   if (isRangeWithTexts(editor)) {
     // The headline stays behind with the range.
     Object.assign(p, texts, headlineEdited !== undefined && { _globalHeadlineEdited: undefined });
+    // The card that it was made from has them too: either can become the film.
+    const card = waveRecommendations.find(own => isMadeFrom(editor, own));
+    if (card) patchCard(editor, card, patch);
     return;
   }
   Object.assign(p, texts, headlineEdited !== undefined && { _globalHeadlineEdited: headlineEdited });
