@@ -788,3 +788,15 @@ test('the card that an open range plays has the texts that are typed for the ran
     captionPreset(editor.p.style).headline,
   ]);
 });
+
+test('a song’s part that is called by another name leaves what was typed for an open range', () => {
+  const song = { recommendKind: 'music' } as const;
+  const editor = openCards({ waveRecommendations: [card(30, 50, song), card(100, 110, song)] });
+  Object.assign(editor, manualRanges(editor));
+  editor.addManualRange();
+  editor.addManualRange();
+  editor.applyCopyPatchToActiveTarget({ headline: '직접 쓴 제목' });
+  const music = { targetDuration: 26, preRoll: 3, phraseStyle: 'custom', customPhrase: '떼창' } as const;
+  editor.analysisCallbacks.onMusicTuningChange({ ...music, reason: 'phrase' });
+  expect(editor.p.headline).toBe('직접 쓴 제목');
+});

@@ -6,7 +6,8 @@ import type { MusicTuning } from '../../trimmer/audio-trimmer';
 import { changedInPlace } from '../core/changed';
 import type { EditorState } from '../core/state';
 import { trimStep } from '../core/trim-step';
-import { takeCommentary, takeHeadline } from './card-clip';
+import { hasOwnHeadline, takeCommentary, takeHeadline } from './card-clip';
+import { isRangeWithTexts } from './card-copy';
 import { loneCard, setTicks } from './card-list';
 import { found, moveToBest, musicAim } from './card-search';
 import { currentMusicPhrase, sourceTitleHint } from './source-facts';
@@ -68,12 +69,15 @@ function searchAnew(editor: EditorState): void {
 /** Gives a song's cards new texts, when only what its parts are called has changed. */
 function renameParts(editor: EditorState, music: MusicClimaxConfig): void {
   const { p, waveRecommendations: cards } = editor;
+  // What was typed for a collected range isn't renamed with the cards.
+  const named = cards.filter(({ headlineEdited }) => !headlineEdited);
+  const isTyped = p._globalHeadlineEdited || (isRangeWithTexts(editor) && hasOwnHeadline(p, named));
   for (const card of cards) {
     if (card.recommendKind === 'music') renamePart(editor, card, music);
   }
   if (cards.length) editor.waveRecStatus = found(musicAim(editor, '후렴'), cards);
   const card = cards[loneCard(editor)];
-  if (card && !p._globalHeadlineEdited) takeHeadline(p, card, cards);
+  if (card && !isTyped) takeHeadline(p, card, cards);
   if (card?.reinterpretationNote && !p.reinterpretationEdited) takeCommentary(p, card);
   changedInPlace(editor, 'copy');
 }
