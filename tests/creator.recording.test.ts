@@ -44,6 +44,8 @@ test('a finished short is handed to the calendar, and plays from its post after 
   await library.click('text=완성된 영상 보기');
   await library.waitForSelector('[data-saved-video-edit]');
   expect(await library.locator('[data-saved-video-edit]').count()).toBe(1);
+  await library.click('[data-saved-video-edit]');
+  await library.waitForSelector('#editor [data-edit="export"]:enabled');
 });
 
 test('two windows each hand over a short, one of them twice, and keep it with what was typed beside it', async () => {

@@ -31,11 +31,13 @@ export function creatorRoom(host: RoomHost): Room<CreatorServices> {
   }
 
   const creatorOutput: ReceiveVideo = async (file, name, project = {}) => {
-    const { id: projectId = '', exportId, fromBatchId, headline } = project;
+    const { id: projectId = '', exportId, fromBatchId, headline, record } = project;
     if (!(file instanceof Blob) || !file.size) throw new Error('연결할 완성 영상을 확인해주세요.');
     holding ??= claim(TAKEN_VIDEOS, { isShared: true, wait: true });
     await holding;
-    const { id } = await storeWorkflowOutput(file, name, projectId, { isCurrent: false });
+    // The job of a clip learns of a file from the editor alone, which has to go on offering the save.
+    const details = { isCurrent: false, record: fromBatchId ? undefined : record };
+    const { id } = await storeWorkflowOutput(file, name, projectId, details);
     const media = { kind: 'workflow', id, name, projectId, exportId, size: file.size, headline } as const;
     openCreator({ media, fromBatchId });
   };

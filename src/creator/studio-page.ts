@@ -60,13 +60,19 @@ async function playCreatorMedia({ neighbours, toast }: RoomHost, link: MediaLink
 
 /** Saves the calendar's own copy of a short, which can be all that is left of one that was planned unsaved. */
 async function saveCopy(output: WorkflowOutput, link: MediaLink): Promise<string> {
-  const { id, blob, name, projectId, exportId = link.exportId } = output;
+  const { id, blob, name, projectId, record, exportId = link.exportId } = output;
   // A save after another one has a new request: that of a file that was deleted since has been answered.
   const requestId = exportId ? `${id}-${exportId}` : id;
-  const { message, media } = await saveOutput(blob, name, { details: true, requestId, exportId });
+  const saved = await saveOutput(blob, name, { details: true, requestId, exportId });
+  const { message, media } = saved;
   if (media && media.id !== output.exportId) {
     output.exportId = media.id;
     await storeWorkflowOutput(blob, name, projectId, { ...output, isCurrent: false }).catch(console.warn);
+  }
+  if (media && record?.tool === 'editor') {
+    // The file leads back to its work once the editor knows of it.
+    const { saveStoredOutput } = await import('../editor/export/outputs');
+    await saveStoredOutput(record.id, blob, async () => saved).catch(console.warn);
   }
   return message;
 }
