@@ -6,9 +6,9 @@ import { isHeard, keptSegments, linesHeard, withOlderLines } from '../../timelin
 import { sanitizeProjectCuts } from '../../timeline/tidy-cuts';
 import { isSameSpan } from '../../timeline/times';
 import { changed } from '../core/changed';
-import type { EditorState } from '../core/state';
+import type { CopyPatch, EditorState } from '../core/state';
 import { trimStep } from '../core/trim-step';
-import { cardClip, takeCommentary, takeHeadline } from './card-clip';
+import { cardClip, hasOwnHeadline, takeCommentary, takeHeadline } from './card-clip';
 import { correctLines } from './card-copy';
 import { clipCard, loneCard, playsCard, showCards } from './card-list';
 import { setCardLines, setSubtitles, showsLines } from './clip-edits';
@@ -148,11 +148,30 @@ function tellCards(editor: EditorState, part: Part, takes = (_: Recommendation) 
   }
 }
 
+/** Whether a collected range plays just what this card does. */
+function isRangeOf(range: ManualSelection, card: Recommendation): boolean {
+  const clip = cardClip(card);
+  return isSameSpan(range, clip, 0.001) && JSON.stringify(range.cuts) === JSON.stringify(clip.cuts);
+}
+
 /** Whether the collected range that is being edited plays just what this card does. */
 export function isCollectedCard({ manualSelections, activeManualIndex }: EditorState, card: Recommendation): boolean {
   const range = manualSelections[activeManualIndex];
-  const clip = cardClip(card);
-  return Boolean(range && isSameSpan(range, clip, 0.001) && JSON.stringify(range.cuts) === JSON.stringify(clip.cuts));
+  return Boolean(range && isRangeOf(range, card));
+}
+
+/**
+ * Takes texts that are about to be written for a card into its collected range as well, which is made into a short of its
+ * own. What was written for the range itself stays.
+ */
+export function tellTextsToRanges({ manualSelections, p }: EditorState, card: Recommendation, texts: CopyPatch): void {
+  const { headline, headlineEdited: _, ...commentary } = texts;
+  for (const range of [...manualSelections, ...(p.manualSelections ?? [])]) {
+    if (!isRangeOf(range, card)) continue;
+    if (headline !== undefined && !hasOwnHeadline(range, [card])) range.headline = headline;
+    const hasOwnNote = range.reinterpretationEdited && range.reinterpretationNote !== card.reinterpretationNote;
+    if (!hasOwnNote) Object.assign(range, commentary);
+  }
 }
 
 /** Leaves the collected range that is being edited for another card: the clip is a loose range then. */

@@ -789,6 +789,23 @@ test('the card that an open range plays has the texts that are typed for the ran
   ]);
 });
 
+test('texts that are typed on a card reach its collected range while another one is open, and leave that one', () => {
+  const editor = openCards();
+  Object.assign(editor, manualRanges(editor));
+  const { onPreviewRecommendation, onUpdateRecCopy } = cardCallbacks(editor);
+  for (const [index, card] of editor.waveRecommendations.entries()) {
+    onPreviewRecommendation(index, card, [index]);
+    editor.addManualRange();
+  }
+  const texts = () => editor.manualSelections.map(range => [range.headline, range.reinterpretationNote]);
+  const [, open] = texts();
+  for (const headline of ['카', '카드 제목']) onUpdateRecCopy(0, { headline });
+  onUpdateRecCopy(0, { reinterpretationNote: '카드 해설' });
+  expect(texts()).toEqual([['카드 제목', '카드 해설'], open]);
+  editor.selectManualRange(0);
+  expect(editor.p).toMatchObject({ headline: '카드 제목', reinterpretationNote: '카드 해설' });
+});
+
 test('a song’s part that is called by another name leaves what was typed for an open range', () => {
   const song = { recommendKind: 'music' } as const;
   const editor = openCards({ waveRecommendations: [card(30, 50, song), card(100, 110, song)] });

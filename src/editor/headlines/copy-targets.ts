@@ -4,6 +4,7 @@ import { captionPreset } from '../../model/templates';
 import { headlineFor } from '../../recommend/waveform-recommendations';
 import { html, type Markup } from '../../shared/html';
 import { isSameTrim } from '../../timeline/trim-history';
+import { tellTextsToRanges } from '../cards/apply-card';
 import { cardClip } from '../cards/card-clip';
 import { ensureAllWaveRecCopies, isRangeWithTexts, syncAutoReinterpretation } from '../cards/card-copy';
 import {
@@ -208,6 +209,7 @@ function patchClip(editor: EditorState, patch: CopyPatch): void {
 function patchCard(editor: EditorState, card: Recommendation, patch: CopyPatch): void {
   const index = editor.waveRecommendations.indexOf(card);
   const changes = withMarks(card, patch);
+  tellTextsToRanges(editor, card, changes);
   Object.assign(card, changes);
   if (isRangeWithTexts(editor) ? playsCard(editor, card) : loneCard(editor) === index) {
     const { headlineEdited: _, ...texts } = changes;
