@@ -134,6 +134,20 @@ test('a collected range has a line of its card as it is typed there, and keeps o
   expect(clipTexts(editor.manualSelections[1]?.subtitleCues)).toEqual(second);
 });
 
+test('a collected range keeps the title that was typed for it while its card is worked on', () => {
+  const { editor, host, press } = openTrimmer();
+  Object.assign(editor, manualRanges(editor));
+  press('rec-preview="0"');
+  editor.addManualRange();
+  mountTrimmer(editor, host);
+  editor.applyCopyPatchToActiveTarget({ headline: '구간 제목' });
+  press('rec-toggle-transcript="0"');
+  for (const hook of ['rec-cue-del="0:2"', 'rec-add-cue="0"', 'rec-edit-subtitles="0"']) {
+    press(hook);
+    expect(editor).toMatchObject({ activeManualIndex: 0, p: { headline: '구간 제목' } });
+  }
+});
+
 test('a collected range in which no speech was known shows the line that is typed on its card', () => {
   const { editor, host, press, type } = openTrimmer({ subtitleCues: undefined, autoSubtitles: false });
   Object.assign(editor, manualRanges(editor), { editorTranscript: undefined });
