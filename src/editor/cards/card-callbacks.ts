@@ -22,6 +22,7 @@ import {
   loneCard,
   playsCard,
   setTicks,
+  sharesTexts,
   targetOf,
   tickedCards,
   workOnCard,
@@ -297,7 +298,7 @@ function takeCopy(editor: EditorState, index: number, patch: RecCopyPatch): void
     return;
   }
   if ('action' in patch && patch.action === 'jump-caption') {
-    if (isRangeWithTexts(editor) && !playsCard(editor, card)) {
+    if (isRangeWithTexts(editor) && !sharesTexts(editor, card)) {
       // The fields of the caption tab are those of the open range, until the card takes its place.
       trimStep(editor, () => editSubtitles(editor, index));
     } else {

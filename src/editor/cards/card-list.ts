@@ -39,6 +39,10 @@ export function playsCard(editor: EditorState, card: Recommendation): boolean {
   return !known && !madeFrom && isSameShort(p, card);
 }
 
+/** Whether the open range plays this card and doesn't just reach into it: then a text of one is the other's too. */
+export const sharesTexts = (editor: EditorState, card: Recommendation): boolean =>
+  playsCard(editor, card) && isSameShort(editor.p, card);
+
 /**
  * The card whose texts are those of the clip: the previewed one, else the ticked one, else the one that the clip was made
  * from, or the first. −1 with several ticks.

@@ -806,6 +806,22 @@ test('texts that are typed on a card reach its collected range while another one
   expect(editor.p).toMatchObject({ headline: '카드 제목', reinterpretationNote: '카드 해설' });
 });
 
+test('two collected ranges that share a second keep the titles that are typed for each, and for the card of one', () => {
+  const editor = openCards();
+  Object.assign(editor, manualRanges(editor));
+  const { onPreviewRecommendation, onUpdateRecCopy } = cardCallbacks(editor);
+  onPreviewRecommendation(0, card(30, 50), [0]);
+  editor.addManualRange();
+  editor.applyCopyPatchToActiveTarget({ headline: '첫 제목' });
+  editor.addManualRange();
+  editor.p.start = 49;
+  editor.applyCopyPatchToActiveTarget({ headline: '둘째 제목' });
+  const titles = () => [...editor.manualSelections, ...editor.waveRecommendations].map(({ headline }) => headline);
+  expect(titles()).toEqual(['첫 제목', '둘째 제목', '첫 제목', '제목 100']);
+  onUpdateRecCopy(0, { headline: '카드 제목' });
+  expect(titles()).toEqual(['카드 제목', '둘째 제목', '카드 제목', '제목 100']);
+});
+
 test('a song’s part that is called by another name leaves what was typed for an open range', () => {
   const song = { recommendKind: 'music' } as const;
   const editor = openCards({ waveRecommendations: [card(30, 50, song), card(100, 110, song)] });

@@ -12,7 +12,7 @@ import {
   isMadeFrom,
   joinTickedCards,
   loneCard,
-  playsCard,
+  sharesTexts,
   showCards,
   tickedCards,
 } from '../cards/card-list';
@@ -197,8 +197,8 @@ function patchClip(editor: EditorState, patch: CopyPatch): void {
     // The headline stays behind with the range.
     Object.assign(p, texts, headlineEdited !== undefined && { _globalHeadlineEdited: undefined });
     // The card that it was made from has them too: either can become the film.
-    const card = waveRecommendations.find(own => isMadeFrom(editor, own));
-    if (card) patchCard(editor, card, patch);
+    const card = waveRecommendations.find(own => isMadeFrom(editor, own) && sharesTexts(editor, own));
+    if (card) setTexts(editor, card, withMarks(card, patch));
     return;
   }
   Object.assign(p, texts, headlineEdited !== undefined && { _globalHeadlineEdited: headlineEdited });
@@ -207,16 +207,20 @@ function patchClip(editor: EditorState, patch: CopyPatch): void {
 }
 
 function patchCard(editor: EditorState, card: Recommendation, patch: CopyPatch): void {
-  const index = editor.waveRecommendations.indexOf(card);
   const changes = withMarks(card, patch);
   tellTextsToRanges(editor, card, changes);
-  Object.assign(card, changes);
-  if (isRangeWithTexts(editor) ? playsCard(editor, card) : loneCard(editor) === index) {
+  setTexts(editor, card, changes);
+  const isOfClip = loneCard(editor) === editor.waveRecommendations.indexOf(card);
+  if (isRangeWithTexts(editor) ? sharesTexts(editor, card) : isOfClip) {
     const { headlineEdited: _, ...texts } = changes;
     // A headline that is written for the card stays behind with it.
     Object.assign(editor.p, texts, texts.headline !== undefined && { _globalHeadlineEdited: undefined });
   }
-  editor.trimmer?.updateRecommendationCopy(index, changes);
+}
+
+function setTexts({ waveRecommendations, trimmer }: EditorState, card: Recommendation, changes: CopyPatch): void {
+  Object.assign(card, changes);
+  trimmer?.updateRecommendationCopy(waveRecommendations.indexOf(card), changes);
 }
 
 /**
