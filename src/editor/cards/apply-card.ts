@@ -2,7 +2,7 @@ import type { Project } from '../../model/project';
 import type { ManualSelection, TrimSnapshot } from '../../model/ranges';
 import type { Recommendation } from '../../model/recommendation';
 import type { SubtitleCue } from '../../model/transcript';
-import { isHeard, keptSegments, linesHeard, withOlderLines } from '../../timeline/kept-time';
+import { isHeard, isSameShort, keptSegments, linesHeard, withOlderLines } from '../../timeline/kept-time';
 import { sanitizeProjectCuts } from '../../timeline/tidy-cuts';
 import { isSameSpan } from '../../timeline/times';
 import { changed } from '../core/changed';
@@ -148,26 +148,21 @@ function tellCards(editor: EditorState, part: Part, takes = (_: Recommendation) 
   }
 }
 
-/** Whether a collected range plays just what this card does. */
-function isRangeOf(range: ManualSelection, card: Recommendation): boolean {
-  const clip = cardClip(card);
-  return isSameSpan(range, clip, 0.001) && JSON.stringify(range.cuts) === JSON.stringify(clip.cuts);
-}
-
 /** Whether the collected range that is being edited plays just what this card does. */
 export function isCollectedCard({ manualSelections, activeManualIndex }: EditorState, card: Recommendation): boolean {
   const range = manualSelections[activeManualIndex];
-  return Boolean(range && isRangeOf(range, card));
+  const clip = cardClip(card);
+  return Boolean(range && isSameSpan(range, clip, 0.001) && JSON.stringify(range.cuts) === JSON.stringify(clip.cuts));
 }
 
 /**
- * Takes texts that are about to be written for a card into its collected range as well, which is made into a short of its
- * own. What was written for the range itself stays.
+ * Takes texts that are about to be written for a card into its collected range as well, also where that was trimmed: it is
+ * made into a short of its own. What was written for the range itself stays.
  */
 export function tellTextsToRanges({ manualSelections, p }: EditorState, card: Recommendation, texts: CopyPatch): void {
   const { headline, headlineEdited: _, ...commentary } = texts;
   for (const range of [...manualSelections, ...(p.manualSelections ?? [])]) {
-    if (!isRangeOf(range, card)) continue;
+    if (range.joinedAt?.length || !isSameShort(range, card)) continue;
     if (headline !== undefined && !hasOwnHeadline(range, [card])) range.headline = headline;
     const hasOwnNote = range.reinterpretationEdited && range.reinterpretationNote !== card.reinterpretationNote;
     if (!hasOwnNote) Object.assign(range, commentary);

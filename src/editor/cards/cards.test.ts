@@ -789,13 +789,15 @@ test('the card that an open range plays has the texts that are typed for the ran
   ]);
 });
 
-test('texts that are typed on a card reach its collected range while another one is open, and leave that one', () => {
+test('texts that are typed on a card reach its trimmed range while another one is open, and leave that one', () => {
   const editor = openCards();
   Object.assign(editor, manualRanges(editor));
   const { onPreviewRecommendation, onUpdateRecCopy } = cardCallbacks(editor);
   for (const [index, card] of editor.waveRecommendations.entries()) {
     onPreviewRecommendation(index, card, [index]);
     editor.addManualRange();
+    editor.p.end -= 2;
+    editor.syncActiveSelection();
   }
   const texts = () => editor.manualSelections.map(range => [range.headline, range.reinterpretationNote]);
   const [, open] = texts();
