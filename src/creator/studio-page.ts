@@ -1,5 +1,6 @@
 import { listSavedVideos, saveOutput } from '../bridge/output';
 import { loadWorkflowOutput, storeWorkflowOutput } from '../bridge/workflow-store';
+import type { SavedOutput, WriteFile } from '../model/export-media';
 import type { WorkflowOutput } from '../model/workflow';
 import { icon } from '../shared/icons';
 import { type RoomHost, tellFailure } from '../shared/room';
@@ -60,19 +61,25 @@ async function playCreatorMedia({ neighbours, toast }: RoomHost, link: MediaLink
 
 /** Saves the calendar's own copy of a short, which can be all that is left of one that was planned unsaved. */
 async function saveCopy(output: WorkflowOutput, link: MediaLink): Promise<string> {
-  const { id, blob, name, projectId, record, exportId = link.exportId } = output;
+  const { id, blob, name, projectId, record } = output;
+  let { exportId = link.exportId } = output;
+  let writing: Promise<SavedOutput> | undefined;
+  if (record?.tool === 'editor') {
+    // The editor may have saved it meanwhile, or from another post. A file leads back to its work once the editor knows it.
+    const { saveStoredOutput } = await import('../editor/export/outputs');
+    const write: WriteFile = (file, fileName, options) => {
+      writing = saveOutput(file, fileName, { ...options, exportId });
+      return writing;
+    };
+    const recorded = await saveStoredOutput(record.id, blob, write).catch(console.warn);
+    exportId = recorded?.id ?? exportId;
+  }
   // A save after another one has a new request: that of a file that was deleted since has been answered.
   const requestId = exportId ? `${id}-${exportId}` : id;
-  const saved = await saveOutput(blob, name, { details: true, requestId, exportId });
-  const { message, media } = saved;
+  const { message, media } = await (writing ?? saveOutput(blob, name, { details: true, requestId, exportId }));
   if (media && media.id !== output.exportId) {
     output.exportId = media.id;
     await storeWorkflowOutput(blob, name, projectId, { ...output, isCurrent: false }).catch(console.warn);
-  }
-  if (media && record?.tool === 'editor') {
-    // The file leads back to its work once the editor knows of it.
-    const { saveStoredOutput } = await import('../editor/export/outputs');
-    await saveStoredOutput(record.id, blob, async () => saved).catch(console.warn);
   }
   return message;
 }
