@@ -824,6 +824,18 @@ test('two collected ranges that share a second keep the titles that are typed fo
   expect(titles()).toEqual(['카드 제목', '둘째 제목', '카드 제목', '제목 100']);
 });
 
+test('two ranges of one card each have the title that was typed for them', () => {
+  const editor = openCards();
+  Object.assign(editor, manualRanges(editor));
+  editor.addManualRange();
+  editor.applyCopyPatchToActiveTarget({ headline: '긴 편' });
+  editor.addManualRange();
+  Object.assign(editor.p, { start: 35, end: 45 });
+  editor.applyCopyPatchToActiveTarget({ headline: '짧은 편' });
+  editor.syncActiveSelection();
+  expect(editor.manualSelections.map(({ headline }) => headline)).toEqual(['긴 편', '짧은 편']);
+});
+
 test('a song’s part that is called by another name leaves what was typed for an open range', () => {
   const song = { recommendKind: 'music' } as const;
   const editor = openCards({ waveRecommendations: [card(30, 50, song), card(100, 110, song)] });
