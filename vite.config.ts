@@ -53,7 +53,13 @@ export default defineConfig({
   preview: { port: STUDIO_PORT },
   // What the build names after its content lies apart from the files that keep their names.
   // A browser that knows no preloading loads a module when it is imported, and needs no script for that.
-  build: { target: 'es2023', assetsDir: 'parts', modulePreload: { polyfill: false } },
+  build: {
+    target: 'es2023',
+    assetsDir: 'parts',
+    modulePreload: { polyfill: false },
+    // The first page names all parts, and such names are smaller when they are compressed.
+    rolldownOptions: { output: { hashCharacters: 'hex' } },
+  },
   worker: {
     format: 'es',
     // The speech runtime is large and comes when it is used, so it stands apart from what is kept offline.
