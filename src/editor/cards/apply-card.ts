@@ -2,7 +2,7 @@ import type { Project } from '../../model/project';
 import type { ManualSelection, TrimSnapshot } from '../../model/ranges';
 import type { Recommendation } from '../../model/recommendation';
 import type { SubtitleCue } from '../../model/transcript';
-import { isHeard, isSameShort, keptSegments, linesHeard, withOlderLines } from '../../timeline/kept-time';
+import { isHeard, keptSegments, linesHeard, withOlderLines } from '../../timeline/kept-time';
 import { sanitizeProjectCuts } from '../../timeline/tidy-cuts';
 import { isSameSpan } from '../../timeline/times';
 import { changed } from '../core/changed';
@@ -10,7 +10,7 @@ import type { CopyPatch, EditorState } from '../core/state';
 import { trimStep } from '../core/trim-step';
 import { cardClip, hasOwnHeadline, takeCommentary, takeHeadline } from './card-clip';
 import { correctLines } from './card-copy';
-import { clipCard, loneCard, playsCard, showCards } from './card-list';
+import { clipCard, isTakeOf, loneCard, playsCard, showCards } from './card-list';
 import { setCardLines, setSubtitles, showsLines } from './clip-edits';
 import { hasOwnLines, linesInCard, linesOfSource, type Part, spokenOf } from './source-lines';
 
@@ -159,10 +159,11 @@ export function isCollectedCard({ manualSelections, activeManualIndex }: EditorS
  * Takes texts that are about to be written for a card into its collected range as well, also where that was trimmed: it is
  * made into a short of its own. What was written for the range itself stays.
  */
-export function tellTextsToRanges({ manualSelections, p }: EditorState, card: Recommendation, texts: CopyPatch): void {
+export function tellTextsToRanges(editor: EditorState, card: Recommendation, texts: CopyPatch): void {
+  const { manualSelections, p } = editor;
   const { headline, headlineEdited: _, ...commentary } = texts;
   for (const range of [...manualSelections, ...(p.manualSelections ?? [])]) {
-    if (range.joinedAt?.length || !isSameShort(range, card)) continue;
+    if (range.joinedAt?.length || !isTakeOf(editor, range, card)) continue;
     if (headline !== undefined && !hasOwnHeadline(range, [card])) range.headline = headline;
     const hasOwnNote = range.reinterpretationEdited && range.reinterpretationNote !== card.reinterpretationNote;
     if (!hasOwnNote) Object.assign(range, commentary);

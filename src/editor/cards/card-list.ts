@@ -1,4 +1,5 @@
 import { canShowSubtitles } from '../../language/display-texts';
+import type { ClipRange } from '../../model/ranges';
 import type { Recommendation } from '../../model/recommendation';
 import { isSameShort, keptSegments } from '../../timeline/kept-time';
 import { isSameSpan, overlapSeconds } from '../../timeline/times';
@@ -39,9 +40,14 @@ export function playsCard(editor: EditorState, card: Recommendation): boolean {
   return !known && !madeFrom && isSameShort(p, card);
 }
 
-/** Whether the open range plays this card and doesn't just reach into it: then a text of one is the other's too. */
+/** Whether a collected range is a take of this card, and doesn't just reach into it from another one. */
+export const isTakeOf = ({ waveRecommendations }: EditorState, range: ClipRange, card: Recommendation): boolean =>
+  isSameShort(range, card) &&
+  waveRecommendations.every(other => overlapSeconds(other, range) <= overlapSeconds(card, range));
+
+/** Whether a text of the open range is this card's too. */
 export const sharesTexts = (editor: EditorState, card: Recommendation): boolean =>
-  playsCard(editor, card) && isSameShort(editor.p, card);
+  playsCard(editor, card) && isTakeOf(editor, editor.p, card);
 
 /**
  * The card whose texts are those of the clip: the previewed one, else the ticked one, else the one that the clip was made

@@ -824,6 +824,27 @@ test('two collected ranges that share a second keep the titles that are typed fo
   expect(titles()).toEqual(['카드 제목', '둘째 제목', '카드 제목', '제목 100']);
 });
 
+test('texts that are typed on a card stay out of the range of the card before it, which was made longer', () => {
+  const editor = openCards({ waveRecommendations: [card(30, 50), card(52, 60)] });
+  Object.assign(editor, manualRanges(editor));
+  const { onPreviewRecommendation, onUpdateRecCopy } = cardCallbacks(editor);
+  editor.addManualRange();
+  editor.p.end = 58;
+  editor.syncActiveSelection();
+  onPreviewRecommendation(1, card(52, 60), [1]);
+  const before = structuredClone(editor.manualSelections);
+  onUpdateRecCopy(1, { headline: '둘째 제목' });
+  onUpdateRecCopy(1, { reinterpretationNote: '둘째 해설' });
+  expect(editor.manualSelections).toEqual(before);
+  expect(editor.p).toMatchObject({ start: 52, headline: '둘째 제목', reinterpretationNote: '둘째 해설' });
+
+  // Also while it is open in a project that was opened again.
+  editor.selectManualRange(0);
+  editor.madeFrom = undefined;
+  onUpdateRecCopy(1, { headline: '새 제목' });
+  expect(editor.p.headline).toBeUndefined();
+});
+
 test('two ranges of one card each have the title that was typed for them', () => {
   const editor = openCards();
   Object.assign(editor, manualRanges(editor));
