@@ -46,8 +46,7 @@ export const isTakeOf = ({ waveRecommendations }: EditorState, range: ClipRange,
   waveRecommendations.every(other => overlapSeconds(other, range) <= overlapSeconds(card, range));
 
 /** Whether a text of the open range is this card's too. */
-export const sharesTexts = (editor: EditorState, card: Recommendation): boolean =>
-  playsCard(editor, card) && isTakeOf(editor, editor.p, card);
+export const sharesTexts = (editor: EditorState, card: Recommendation): boolean => isTakeOf(editor, editor.p, card);
 
 /**
  * The card whose texts are those of the clip: the previewed one, else the ticked one, else the one that the clip was made

@@ -845,6 +845,24 @@ test('texts that are typed on a card stay out of the range of the card before it
   expect(editor.p.headline).toBeUndefined();
 });
 
+test('a range that was made longer shares its texts with its card also after another card was played', () => {
+  const untitled = [card(30, 50, { headline: '' }), card(100, 110, { headline: '' })];
+  const editor = openCards({ editorTranscript: [], waveRecommendations: untitled });
+  Object.assign(editor, manualRanges(editor));
+  const { onPreviewRecommendation, onUpdateRecCopy } = cardCallbacks(editor);
+  const playOther = () => onPreviewRecommendation(1, card(100, 110), [1]);
+  editor.addManualRange();
+  editor.p.end = 52;
+  editor.syncActiveSelection();
+  playOther();
+  editor.selectManualRange(0);
+  onUpdateRecCopy(0, { headline: '카드 제목' });
+  expect(editor.p.headline).toBe('카드 제목');
+  editor.applyCopyPatchToActiveTarget({ headline: '구간 제목' });
+  playOther();
+  expect([editor.manualSelections[0]?.headline, editor.p.headline]).toEqual(['구간 제목', '']);
+});
+
 test('two ranges of one card each have the title that was typed for them', () => {
   const editor = openCards();
   Object.assign(editor, manualRanges(editor));

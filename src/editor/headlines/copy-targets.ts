@@ -3,6 +3,7 @@ import type { Recommendation } from '../../model/recommendation';
 import { captionPreset } from '../../model/templates';
 import { headlineFor } from '../../recommend/waveform-recommendations';
 import { html, type Markup } from '../../shared/html';
+import { holdsSpan } from '../../timeline/times';
 import { isSameTrim } from '../../timeline/trim-history';
 import { tellTextsToRanges } from '../cards/apply-card';
 import { cardClip } from '../cards/card-clip';
@@ -197,7 +198,9 @@ function patchClip(editor: EditorState, patch: CopyPatch): void {
     // The headline stays behind with the range.
     Object.assign(p, texts, headlineEdited !== undefined && { _globalHeadlineEdited: undefined });
     // The card that it was made from has them too: either can become the film.
-    const card = waveRecommendations.find(own => isMadeFrom(editor, own) && sharesTexts(editor, own));
+    // Where another card was played since, one that was made longer still holds its own.
+    const isOwn = (own: Recommendation) => isMadeFrom(editor, own) || holdsSpan(p, own);
+    const card = waveRecommendations.find(own => isOwn(own) && sharesTexts(editor, own));
     if (card) setTexts(editor, card, withMarks(card, patch));
     return;
   }
