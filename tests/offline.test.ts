@@ -105,6 +105,23 @@ function releaseNext(root: string): void {
   }
 }
 
+/**
+ * Ends the worker that serves a page now, as a browser ends one without work. It spares those that are looked at, as all are
+ * here: one that was started once more while the next release came would keep that waiting for minutes.
+ */
+async function endOfWorker(page: Page) {
+  const inspector = await page.context().newCDPSession(page);
+  const serving = new Promise<string>(resolve => {
+    inspector.on('ServiceWorker.workerVersionUpdated', ({ versions }) => {
+      const active = versions.find(({ status }) => status === 'activated');
+      if (active) resolve(active.versionId);
+    });
+  });
+  await inspector.send('ServiceWorker.enable');
+  const versionId = await serving;
+  return () => inspector.send('ServiceWorker.stopWorker', { versionId });
+}
+
 test('a page that was open before a release keeps its parts until it is closed', async () => {
   const { root, site } = await startSite();
   const visitor = await newVisitor({ serviceWorkers: 'allow' });
@@ -120,16 +137,25 @@ test('a page that was open before a release keeps its parts until it is closed',
   await page.evaluate(address => fetch(address), model);
   await expect.poll(isModelKept).toBe(true);
 
+  const endWorker = await endOfWorker(page);
   releaseNext(root);
   const second = await visitor.newPage();
   await second.goto(site.url);
+  const isReleaseWaiting = () =>
+    second.evaluate(async () => Boolean((await navigator.serviceWorker.getRegistration())?.waiting));
   // The films come last.
+  const isReleaseWhole = () =>
+    second.evaluate(async name => {
+      const cache = await caches.open(name);
+      return Boolean(await cache.match('assets/template-sample.mp4'));
+    }, NEXT_CACHE);
   await expect
-    .poll(() =>
-      second.evaluate(async name => {
-        const cache = await caches.open(name);
-        return Boolean(await cache.match('assets/template-sample.mp4'));
-      }, NEXT_CACHE),
+    .poll(
+      async () => {
+        if (await isReleaseWaiting()) await endWorker();
+        return isReleaseWhole();
+      },
+      { interval: 2000 },
     )
     .toBe(true);
   await page.click('main [data-action="sample"]');
