@@ -22,7 +22,7 @@ async function faultsOf(page: Page): Promise<string[]> {
 test.each([
   ['a small phone', { width: 360, height: 640 }],
   ['a wide screen', { width: 1280, height: 800 }],
-])('on %s every page and every tab of the editor keeps the rules', { timeout: 180_000 }, async (_, viewport) => {
+])('on %s every page and every tab of the editor keeps the rules', async (_, viewport) => {
   const visitor = await newVisitor({ viewport, reducedMotion: 'reduce' });
   await visitor.addInitScript(axe.source);
   const page = await openStudio(visitor, '#discover');

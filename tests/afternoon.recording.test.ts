@@ -148,4 +148,4 @@ test('an afternoon: from what is said to a short with texts, translation, music 
   expect(voice).toBeGreaterThan(0.02);
   expect(music).toBeGreaterThan(0.001);
   expect(music).toBeLessThan(voice / 2);
-}, 180_000);
+});

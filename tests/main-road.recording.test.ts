@@ -32,10 +32,7 @@ async function examine(page: Page, file: Buffer) {
   }, file.toString('base64'));
 }
 
-/** A device takes its time to start. */
-const SLOW = { timeout: 180_000 };
-
-test('from a picked video to a saved short, on a device that is switched off at every step', SLOW, async () => {
+test('from a picked video to a saved short, on a device that is switched off at every step', async () => {
   const profile = newProfile();
   let page = await openStudio(await newDevice(profile));
   const kept = async () =>

@@ -65,4 +65,4 @@ test('on a phone a shared link, a ranking and its day in the calendar lie on one
   await page.waitForSelector(LINK);
   await back('home');
   expect(await page.evaluate(() => window.phone?.back())).toBe(false);
-}, 180_000);
+});

@@ -68,7 +68,7 @@ test('a long video is kept over a reload without ever being read, and gone after
   await expect.poll(() => toast(page)).toBe('프로젝트를 삭제했어요.');
   expect(await titles(page)).toEqual([]);
   expect(await storedSizes(page)).toEqual([]);
-}, 120_000);
+});
 
 test.each([
   ['notes.txt', 10, 'MP4, MOV 또는 WebM 영상 파일을 선택해주세요.'],

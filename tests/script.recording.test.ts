@@ -27,4 +27,4 @@ test('a sentence of the script is the caption of the exported file', async () =>
   const caption = (await lettering()).filter(({ text }) => text.trim() && '오늘의 한 줄'.includes(text));
   expect(caption.map(({ text }) => text.trim()).join(' ')).toBe('오늘의 한 줄');
   for (const piece of caption) expect(await contrastInFile(page, file, piece)).toBeGreaterThan(0.1);
-}, 120_000);
+});

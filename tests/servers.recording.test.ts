@@ -71,4 +71,4 @@ test('with servers a found video becomes three shorts, a written upload text and
   await page.waitForSelector('[data-target-uploaded="false"]');
   await page.click('.brand');
   await page.waitForSelector('.home-entry:has-text("올릴 것 2편"):has-text("올린 것 1편")');
-}, 180_000);
+});

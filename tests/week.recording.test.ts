@@ -170,4 +170,4 @@ test('a week on a phone: seven shorts, each saved another way, lead back to thei
   // The project of the first three stays where the work on it was left.
   await openProject(page, 'sample');
   expect(await page.inputValue('[data-trim-time="start"]')).toBe('0:08.0');
-}, 240_000);
+});

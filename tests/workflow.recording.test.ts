@@ -6,8 +6,6 @@ import { connectOriginal, newVisitor, openStudio, setTime } from './app';
 import { contrastInFile, watchLettering } from './lettering';
 import { watchRoad } from './road';
 
-const SLOW = { timeout: 120_000 };
-
 const PLAYER = '[data-workflow-output-preview]';
 
 /** From the home page into the editor, with two seconds of a file in the chosen template. */
@@ -45,7 +43,7 @@ async function finishShort(page: Page, title: string): Promise<Buffer> {
   return file;
 }
 
-test('a first visit leads from a template to a saved short, whose texts outlive a restart', SLOW, async () => {
+test('a first visit leads from a template to a saved short, whose texts outlive a restart', async () => {
   const visitor = await newVisitor({ permissions: ['clipboard-read', 'clipboard-write'] });
   await watchRoad(visitor);
   const page = await openStudio(visitor);
@@ -62,7 +60,7 @@ test('a first visit leads from a template to a saved short, whose texts outlive 
   expect(await page.textContent('#upload-copy-status')).toBe('');
 });
 
-test('one look at the home page is enough to make a short offline, even with a rare syllable', SLOW, async () => {
+test('one look at the home page is enough to make a short offline, even with a rare syllable', async () => {
   const server = await startServer({ root: inject('build') });
   onTestFinished(() => server.close());
   const visitor = await newVisitor({ serviceWorkers: 'allow' });

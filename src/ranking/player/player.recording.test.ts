@@ -15,9 +15,7 @@ function toneAt(sound: AudioBuffer, time: number, hertz: number): number {
   return (2 * Math.hypot(sum(Math.sin), sum(Math.cos))) / samples.length;
 }
 
-test('five scenes of two sources are in the file as the timeline says, unheard', {
-  timeout: 60_000,
-}, async () => {
+test('five scenes of two sources are in the file as the timeline says, unheard', async () => {
   const project = rankingOf(
     ['red', 'blue', 'blue', 'red', 'blue'].map((clip, index) => sceneOf(clip, index, index === 3 ? 3 : 0.8)),
     {

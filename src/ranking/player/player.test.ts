@@ -41,7 +41,7 @@ test('a preview begins in the middle, starts its music once, and leaves nothing 
   expect(closed).toHaveBeenCalledOnce();
   expect(revoked.mock.calls.flat()).toEqual(made.mock.results.map(({ value }) => value));
   await expect(player.play(ranking())).rejects.toSatisfy(isAbort);
-}, 30_000);
+});
 
 test('a scene that is previewed alone looks as in the finished video', async () => {
   open();
@@ -114,4 +114,4 @@ test('every failure has its sentence, and the player works afterwards', async ()
 
   await player.play(ranking(), { startTime: 1 });
   expect([colorOf(canvas), player.rendering]).toEqual(['red', false]);
-}, 30_000);
+});

@@ -1,11 +1,9 @@
-import { expect, test, vi } from 'vitest';
+import { expect, test } from 'vitest';
 import { installPhone } from '../../../simulator/phone/install';
 import { speak, wavFile } from '../../../simulator/phone/voice';
 
 const phone = installPhone();
 const { findAiHighlights } = await import('./ai-highlights');
-
-vi.setConfig({ testTimeout: 90_000 });
 
 const lines = [5, 30].map(start => ({ text: '안녕하세요', start: start + 0.5, end: start + 3 }));
 const talk = new Blob([wavFile(speak(lines, 40, 'Sohee'))]);

@@ -3,9 +3,6 @@ import { speak, wavFile } from '../../../simulator/phone/voice';
 import { subtitleCues } from '../transcript/ai-highlights-data';
 import { findAiHighlights, type HighlightOptions } from './ai-highlights';
 
-// Every run loads the speech runtime anew.
-vi.setConfig({ testTimeout: 90_000 });
-
 /** The recogniser hears it in four windows of 25 s and one of 20. */
 const duration = 120;
 const talk = recording();

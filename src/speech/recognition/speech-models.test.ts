@@ -1,9 +1,7 @@
-import { expect, test, vi } from 'vitest';
+import { expect, test } from 'vitest';
 import { hearWindow } from './hear-window';
 import { localModelFetch } from './local-fetch';
 import { openEmbedder, openRecogniser } from './speech-models';
-
-vi.setConfig({ testTimeout: 90_000 });
 
 const samples = new Float32Array(10 * 16_000);
 

@@ -8,9 +8,6 @@ const { Capacitor } = await import('@capacitor/core');
 const { createAutomaticSilenceAnalyzer } = await import('./clip-silences');
 const { analyzeSilence, audibleSegments, speechSafeCuts } = await import('./silence-rules');
 
-// A phone that decodes a whole source on a busy machine takes its time.
-vi.setConfig({ testTimeout: 60_000 });
-
 const RATE = 16_000;
 const inBrowser = () => vi.spyOn(Capacitor, 'isNativePlatform').mockReturnValue(false);
 
