@@ -10,9 +10,13 @@ their names for the originals, so these carry names of their own.
 import math
 import shutil
 import sys
+import unicodedata
 from pathlib import Path
 
 from fontTools.fontBuilder import FontBuilder
+from fontTools.pens.recordingPen import DecomposingRecordingPen
+from fontTools.pens.transformPen import TransformPen
+from fontTools.pens.ttGlyphPen import TTGlyphPen
 from fontTools.subset import Options, Subsetter
 from fontTools.ttLib import TTFont
 from fontTools.ttLib.tables.TupleVariation import TupleVariation
@@ -23,7 +27,70 @@ target = root / "public/fonts"
 nanum = Path(sys.argv[1] if len(sys.argv) > 1 else "/usr/share/fonts/truetype/nanum")
 
 LATIN_AND_SIGNS = range(0x20, 0x2E80)
+ACCENTED = (*range(0xC0, 0xD7), *range(0xD8, 0xF7), *range(0xF8, 0x180))
 HANGUL = (*range(0x3000, 0x3040), *range(0x3130, 0x3190), *range(0xAC00, 0xD7A4), *range(0xFF00, 0xFFF0))
+
+# The sign that stands for a combining mark, and how it is turned: across, upwards.
+MARKS = {
+    0x300: ("´", -1, 1), 0x301: ("´", 1, 1), 0x302: ("ˇ", 1, -1), 0x303: ("˜", 1, 1), 0x306: ("˘", 1, 1), 0x307: ("˙", 1, 1),
+    0x308: ("¨", 1, 1), 0x30A: ("˚", 1, 1), 0x30B: ("˝", 1, 1), 0x30C: ("ˇ", 1, 1), 0x327: ("¸", 1, 1), 0x328: ("˛", 1, 1),
+}
+
+
+def add_accented(font):
+    """Korean fonts have no letters with accents, and set the other letters of Europe as wide as a syllable."""
+    glyphs, widths, names = font["glyf"], font["hmtx"].metrics, font.getBestCmap()
+    em = font["head"].unitsPerEm
+    drawings = font.getGlyphSet()
+
+    def contours(name):
+        pen = DecomposingRecordingPen(drawings)
+        drawings[name].draw(pen)
+        ends = [index + 1 for index, (step, _) in enumerate(pen.value) if step == "closePath"]
+        return [pen.value[start:end] for start, end in zip([0, *ends], ends)]
+
+    def middle(outline):
+        """The middle of what is drawn. The hand draws its glyphs a little to the right of their own bounds."""
+        across = [x for steps in outline for _, points in steps for x, _ in points]
+        return (min(across) + max(across)) / 2
+
+    def add(code, width, parts):
+        pen = TTGlyphPen(None)
+        for steps, placed in parts:
+            for step, points in steps:
+                getattr(TransformPen(pen, placed), step)(*points)
+        name = f"uni{code:04X}"
+        glyphs[name] = pen.glyph()
+        glyphs[name].recalcBounds(glyphs)
+        widths[name] = (width, glyphs[name].xMin)
+        for table in font["cmap"].tables:
+            if table.isUnicode():
+                table.cmap[code] = name
+
+    widest = 0.8 * (glyphs[names[ord("o")]].xMax - glyphs[names[ord("o")]].xMin)
+    for code in (0xA1, 0xBF, *ACCENTED):
+        if code in names and chr(code) != "ÿ":  # three dots in the serif
+            glyph, side = glyphs[names[code]], round(0.04 * em)
+            if widths[names[code]][0] > 0.9 * em:
+                moved = (1, 0, 0, 1, side - glyph.xMin, 0)
+                add(code, glyph.xMax - glyph.xMin + 2 * side, [(steps, moved) for steps in contours(names[code])])
+            continue
+        letter, *marks = map(ord, unicodedata.normalize("NFD", chr(code)))
+        if letter not in names or len(marks) != 1 or marks[0] not in MARKS:
+            continue
+        mark = marks[0]
+        sign, across, upwards = MARKS[mark]
+        base, accent = glyphs[names[letter]], glyphs[names[ord(sign)]]
+        body, top, over = contours(names[letter]), base.yMax, contours(names[ord(sign)])
+        if chr(letter) in "ij" and mark < 0x327:  # without its dot
+            body.sort(key=lambda steps: max(y for _, points in steps for _, y in points if points))
+            top = max(y for _, points in body[0] for _, y in points)
+            body = body[:1]
+        across *= min(1, widest / (accent.xMax - accent.xMin))
+        x = middle(body) - across * middle(over)
+        y = base.yMin + 0.01 * em - accent.yMax if mark >= 0x327 else top + 0.05 * em - min(upwards * accent.yMin, upwards * accent.yMax)
+        placed = (across, 0, 0, upwards, x, y)
+        add(code, widths[names[letter]][0], [(steps, (1, 0, 0, 1, 0, 0)) for steps in body] + [(steps, placed) for steps in over])
 
 
 def heavier(glyph, distance):
@@ -87,6 +154,7 @@ def make(source, file, family, weight, growth, enlarge=1.0):
     subsetter = Subsetter(options)
     subsetter.populate(unicodes=[*LATIN_AND_SIGNS, *HANGUL])
     subsetter.subset(font)
+    add_accented(font)
 
     font["head"].unitsPerEm = round(font["head"].unitsPerEm / enlarge)
     builder = FontBuilder(font=font)
@@ -107,9 +175,23 @@ def make(source, file, family, weight, growth, enlarge=1.0):
     font.save(target / file)
 
 
+def cut_accented(source):
+    """The pieces in which Pretendard comes leave out most accented letters."""
+    font = TTFont(source)
+    options = Options(hinting=False, layout_features=["kern"], name_IDs=[0], notdef_outline=True, drop_tables=["DSIG", "gasp"])
+    subsetter = Subsetter(options)
+    subsetter.populate(unicodes=ACCENTED)
+    subsetter.subset(font)
+    names = {"familyName": "TrevaskAccents", "styleName": "Regular", "fullName": "TrevaskAccents", "psName": "TrevaskAccents"}
+    FontBuilder(font=font).setupNameTable({"copyright": font["name"].getDebugName(0), **names})
+    font.flavor = "woff2"
+    font.save(target / "accents.woff2")
+
+
 if __name__ == "__main__":
     target.mkdir(parents=True, exist_ok=True)
     pretendard = root / "node_modules/pretendard/dist"
     shutil.copyfile(pretendard / "LICENSE.txt", target / "pretendard-license.txt")
+    cut_accented(pretendard / "web/variable/woff2/PretendardVariable.woff2")
     make("NanumMyeongjoExtraBold.ttf", "text-serif.woff2", "TrevaskSerif", weight=700, growth=9)
     make("NanumPen.ttf", "text-hand.woff2", "TrevaskHand", weight=400, growth=16, enlarge=1.2)

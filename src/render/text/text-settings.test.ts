@@ -100,6 +100,17 @@ test('the pieces of the app’s font that a project needs are there, and no othe
   expect(document.fonts.check('700 24px Pretendard', '쀍')).toBe(false);
 });
 
+test('letters with accents come from the font of their text, and so are as wide as those without', async () => {
+  const surface = new OffscreenCanvas(1, 1).getContext('2d');
+  await ensureTextFonts({ textStyle: { headlineFont: 'serif', captionFont: 'hand' } }, 'Á ã ç é Í ñ õ ü');
+  for (const family of ['Pretendard', 'TrevaskSerif', 'TrevaskHand']) {
+    if (surface) surface.font = `700 100px ${family}`;
+    const difference =
+      Number(surface?.measureText('Á ã ç é Í ñ õ ü').width) - Number(surface?.measureText('A a c e I n o u').width);
+    expect(Math.abs(difference), family).toBeLessThan(5);
+  }
+});
+
 test('controls show what is chosen and carry it to the editor', () => {
   const panel = document.createElement('div');
   const chosen = () => [...panel.querySelectorAll('[aria-pressed="true"]')].map(chip => chip.textContent);
