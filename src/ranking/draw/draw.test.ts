@@ -102,6 +102,18 @@ test("what was set in the scene's editor shows in both layouts", () => {
   }
 });
 
+test('enlarged texts keep their end', () => {
+  const label = '처음 온 손님이 십 년 단골이 된 작은 빵집, 그 빵집을 지켜 온 사장님의 마지막 하루';
+  const said = `${label}를 끝까지 함께한 손님들이 남긴 말`;
+  const sceneCopy = { version: 1, sourceKey: '', language: 'ko', kind: 'metadata-description' } as const;
+  const project = rankingOf([{ label }], { sceneCopy });
+  const textStyle = { headlineScale: 1.6, captionScale: 1.6 };
+  editScene(project, 1, { textStyle, autoSubtitles: true, subtitleCues: [{ start: 0, end: 9, text: said }] });
+  const texts = textsOf(() => drawRankingFrame(canvas, project, rowOf(project, 1), undefined)).join(' ');
+  expect(texts).toContain(label);
+  expect(texts).toContain(said);
+});
+
 test('the panel of the rank keeps its size while nobody speaks', () => {
   const spokenCues = [{ start: 1, end: 2, text: '처음 만난 고래가 숨을 쉬어요' }];
   const sceneCopy = { version: 1, sourceKey: '', language: 'ko', kind: 'metadata-description' } as const;

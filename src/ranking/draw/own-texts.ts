@@ -40,7 +40,8 @@ export function styledNote(surface: Surface, view: SceneView, width: number): St
   const margin = captionBgStyle && captionBgStyle !== 'outline' ? Math.max(14, 0.45 * size) : 0;
   const maxLines = isSpoken ? 2 : 3;
   const room = maxLines * size * LINE_RATIO;
-  const fit = { size, weight: captionWeight ?? usualWeight, family: textFont(captionFont), maxLines };
+  const weight = captionWeight ?? usualWeight;
+  const fit = { size, scale: captionScale, weight, family: textFont(captionFont), maxLines };
   const { font, lineHeight, rows } = inOwnState(surface, () =>
     fittedTextRows(surface, note, width - 2 * margin, room, { ...fit, lineRatio: LINE_RATIO }),
   );

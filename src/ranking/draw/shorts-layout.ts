@@ -51,7 +51,7 @@ function drawTitles(surface: Surface, view: SceneView): void {
     const lineHeight = 39 * scale;
     const more = Math.max(0, 2 * (lineHeight - 39));
     drawPanel(surface, view, [20, 32, 680, (subtitle ? 152 : 108) + more]);
-    drawOverlayLines(surface, heading, 36, 51, 648, 32 * scale, color, 2, lineHeight, family);
+    drawOverlayLines(surface, heading, 36, 51, 648, 32 * scale, color, 2, lineHeight, family, scale);
     text(surface, subtitle, 36, 143 + more, 648, 22, theme.accent, 700);
   } else if (title && subtitle) {
     drawPanel(surface, view, [20, 32, 680, 128]);

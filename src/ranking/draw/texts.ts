@@ -83,7 +83,10 @@ export function text(
   surface.fillText(line, x, y, width);
 }
 
-/** A wrapped text from its top left corner. It shrinks a little to fit its lines, and then ends in "…". */
+/**
+ * A wrapped text from its top left corner. It shrinks a little to fit its lines, and then ends in "…". `scale` is the
+ * creator's factor in `size`: a text that was made larger shrinks as far as one of the usual size.
+ */
 export function drawOverlayLines(
   surface: Surface,
   value: string,
@@ -95,8 +98,10 @@ export function drawOverlayLines(
   maxLines: number,
   lineHeight: number,
   family = APP_FONT,
+  scale = 1,
 ): void {
-  for (let tried = size; tried > size - 12; tried--) {
+  const usual = size / Math.max(1, scale);
+  for (let tried = size; tried > usual - 12; tried -= tried > usual ? Math.min(1, tried - usual) : 1) {
     surface.font = `800 ${tried}px ${family}`;
     if (tried <= 20 || wrapText(surface, value, width).length <= maxLines) break;
   }

@@ -1,4 +1,4 @@
-import { drawPlate, inOwnState, rectanglePath } from '../picture/surface';
+import { drawPlate, inOwnState, isLight, rectanglePath } from '../picture/surface';
 import { balancedHeadingLines, fittedTextRows } from '../text/text-layout';
 import { textFont } from '../text/text-settings';
 import type { Scene } from './frame-scene';
@@ -56,10 +56,4 @@ function placeOf({ height, view, design }: Scene, channel: string): { usual: num
       ? [Math.min(0.832, design.channelY - 0.082), design.channelY - 0.008]
       : [0.838, 0.965];
   return { usual: usual * height, lowestBottom: lowestBottom * height };
-}
-
-/** Whether a colour, "#" and six hexadecimal digits, is a light one. */
-export function isLight(colour: string): boolean {
-  const value = Number.parseInt(colour.slice(1), 16);
-  return (299 * (value >> 16) + 587 * ((value >> 8) & 255) + 114 * (value & 255)) / 1000 > 165;
 }

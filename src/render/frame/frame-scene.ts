@@ -3,7 +3,7 @@ import type { CaptionPreset, LayoutDesign, TemplateLayout, TextSettings } from '
 import { hangulSyllable } from '../../shared/script-classes';
 import type { FrameView } from '../picture/picture';
 import type { Surface } from '../picture/surface';
-import { balancedHeadingLines, evenLines, fittedTextRows, wrapText } from '../text/text-layout';
+import { balancedHeadingLines, evenLines, fittedTextRows } from '../text/text-layout';
 import { projectTextSettings, textFont } from '../text/text-settings';
 import { layoutDesign, layoutVideoBox } from './layout-design';
 
@@ -75,7 +75,7 @@ interface CaptionFit {
   lineHeight: number;
   weight: number;
   maxLines: number;
-  /** The caption keeps its size and ends in "…" when it is too long. */
+  /** The caption never gets smaller than usual, and ends in "…" when it is too long for that. */
   fixedSize?: boolean;
   /** The width within which two short rows are evened out; `width` when absent. */
   evenWidth?: number;
@@ -92,21 +92,17 @@ export function captionRows({ surface, view, settings }: Scene, fit: CaptionFit)
     const maxHeight = fit.bilingualHeight ?? height;
     return bilingualCaptionRows(surface, view, width, { size, weight, font: family, maxHeight, wrapText: evenLines });
   }
-  surface.font = `${weight} ${size}px ${family}`;
-  const fitted = fit.fixedSize
-    ? { size, lineHeight, rows: wrapText(surface, caption, width, rowsIn(height, lineHeight, maxLines)) }
-    : fittedTextRows(surface, caption, width, height, {
-        size,
-        weight,
-        family,
-        maxLines,
-        lineRatio: lineHeight / size,
-      });
+  const fitted = fittedTextRows(surface, caption, width, height, {
+    size,
+    scale: settings.captionScale,
+    weight,
+    family,
+    maxLines,
+    lineRatio: lineHeight / size,
+    minScale: fit.fixedSize ? 1 : undefined,
+  });
   return { ...fitted, rows: evenRows(surface, caption, fitted.rows, fit.evenWidth ?? width) };
 }
-
-const rowsIn = (height: number, lineHeight: number, most: number): number =>
-  Math.max(1, Math.min(most, Math.floor(height / lineHeight)));
 
 /**
  * A short text in two rows of about the same width, which read better, as long as no word is lost. Only Korean goes

@@ -1,11 +1,10 @@
 import type { TextBoxes } from '../../model/look';
 import type { FrameView } from '../picture/picture';
-import { inOwnState, rectanglePath } from '../picture/surface';
+import { inOwnState, isLight, rectanglePath } from '../picture/surface';
 import { drawCaptionLines } from '../text/caption-emphasis';
 import { fittedTextBoxes } from '../text/text-boxes';
 import { balancedHeadingLines, fittedTextRows, HEADING_LINE } from '../text/text-layout';
 import { textFont } from '../text/text-settings';
-import { isLight } from './commentary-bar';
 import { captionCeiling, captionRows, type Scene, sharesBottom } from './frame-scene';
 
 /** Where a box stands and how its text keeps clear of its edges, in pixels. */
@@ -41,6 +40,7 @@ function drawHeadingBox(scene: Scene, boxes: TextBoxes): void {
   inOwnState(surface, () => {
     const fitted = fittedTextRows(surface, heading, textWidth, box.height - 2 * box.padding, {
       size: width * design.headingSize * settings.headlineScale,
+      scale: settings.headlineScale,
       weight: design.headlineWeight ?? 800,
       family: textFont(settings.headlineFont),
       lineRatio: HEADING_LINE,

@@ -3,7 +3,7 @@ import { AI_SAMPLE_COMMENT_BADGE } from '../../model/planning';
 import type { FrameView } from '../picture/picture';
 import { inOwnState, rectanglePath } from '../picture/surface';
 import { drawCaptionLines } from '../text/caption-emphasis';
-import { fittedHeading, HEADING_LINE, wrapText } from '../text/text-layout';
+import { fittedHeading, fittedTextRows, HEADING_LINE, wrapText } from '../text/text-layout';
 import { textFont } from '../text/text-settings';
 import { captionCeiling, captionRows, channelText, type Scene, SIDE_MARGIN, sharesBottom } from './frame-scene';
 import { drawGraphicCard } from './graphic-layout';
@@ -35,12 +35,10 @@ function headingRows({ surface, width, design, settings, heading }: Scene, room:
   const size = width * design.headingSize * settings.headlineScale;
   const lineHeight = HEADING_LINE * size;
   const weight = design.headlineWeight ?? 800;
-  const family = textFont(settings.headlineFont);
-  if (design.fitHeading) {
-    return fittedHeading(surface, heading, 0.85 * width, Math.max(lineHeight, room), { size, weight, family });
-  }
-  surface.font = `${weight} ${size}px ${family}`;
-  return { rows: wrapText(surface, heading, 0.85 * width, 3), size, lineHeight };
+  const fit = { size, scale: settings.headlineScale, weight, family: textFont(settings.headlineFont), maxLines: 3 };
+  if (design.fitHeading) return fittedHeading(surface, heading, 0.85 * width, Math.max(lineHeight, room), fit);
+  const rows = { ...fit, lineRatio: HEADING_LINE, minScale: 1 };
+  return fittedTextRows(surface, heading, 0.85 * width, Number.POSITIVE_INFINITY, rows);
 }
 
 /** Draws what stands behind the row and sets the colour in which it is written. */

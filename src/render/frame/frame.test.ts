@@ -47,6 +47,29 @@ test('heading and caption stand where the design has them', () => {
   expect(rows[1]).toMatchObject({ text: '짧은 자막', y: expect.closeTo(959.688), size: expect.closeTo(43.2) });
 });
 
+test.each(['layout-dark', 'layout-comment', 'split-white', 'kinetic', 'custom-enlarged'])(
+  'enlarged texts keep their end in %s, and are not smaller for it',
+  style => {
+    const layout = { kind: 'plain', background: '#101010', foreground: '#ffffff', accent: '#ffcc00' };
+    addCarriedTemplate({ template: { id: 'custom-enlarged', name: '내 템플릿', layout } });
+    const headline = '3,900원 "무한리필" 실화? 사장님께 직접 물어봤다';
+    const drawn = (scale: number) =>
+      frame({ style, headline, caption: LONG, textStyle: { headlineScale: scale, captionScale: scale } });
+    const usual = drawn(1);
+    for (const enlarged of [1.18, 1.35, 1.6].map(drawn)) {
+      expect(enlarged.map(({ text }) => text).join(' ')).toBe(`${headline} ${LONG}`);
+      for (const place of [0, -1]) {
+        expect(enlarged.at(place)?.size).toBeGreaterThan((usual.at(place)?.size ?? 0) - 0.001);
+      }
+    }
+  },
+);
+
+test('an outlined text is light inside', () => {
+  const outlined = frame({ style: 'layout-white', caption: '짧은 자막', textStyle: { captionBgStyle: 'outline' } });
+  expect(outlined.at(-1)?.colour).toBe('#ffffff');
+});
+
 test('choosing a colour does not move a caption, choosing a place does', () => {
   const yOf = (textStyle: FrameView['textStyle']) =>
     frame({ style: 'layout-dark', caption: '짧은 자막', textStyle }).at(-1)?.y;

@@ -72,7 +72,8 @@ function cardText(
   }
   const size = 0.058 * width * captionScale;
   const textHeight = Math.max(1.3 * size, room - 0.09 * width);
-  const fitted = fittedTextRows(surface, text, TEXT_WIDTH * width, textHeight, { size, weight, family, maxLines: 6 });
+  const fit = { size, scale: captionScale, weight, family, maxLines: 6 };
+  const fitted = fittedTextRows(surface, text, TEXT_WIDTH * width, textHeight, fit);
   return { ...fitted, rows: balancedHeadingLines(surface, text, TEXT_WIDTH * width, fitted.rows.length), family };
 }
 

@@ -40,3 +40,9 @@ export function inOwnState<Result>(surface: Surface, draw: () => Result): Result
     surface.restore();
   }
 }
+
+/** Whether a colour, "#" and six hexadecimal digits, is a light one. */
+export function isLight(colour: string): boolean {
+  const value = Number.parseInt(colour.slice(1), 16);
+  return (299 * (value >> 16) + 587 * ((value >> 8) & 255) + 114 * (value & 255)) / 1000 > 165;
+}

@@ -2,7 +2,7 @@ import { type CaptionBgStyle, EMPHASIS_COLOR, validColor } from '../../model/loo
 import type { Project } from '../../model/project';
 import { html, type Markup } from '../../shared/html';
 import type { FrameView } from '../picture/picture';
-import { inOwnState, rectanglePath, type Surface } from '../picture/surface';
+import { inOwnState, isLight, rectanglePath, type Surface } from '../picture/surface';
 import { type Choice, choiceOptions, withCurrentColor } from './control-parts';
 import { textSettings } from './text-settings';
 
@@ -111,6 +111,8 @@ export function drawCaptionLines(
       else drawBars(surface, written, style, lineHeight, size);
       textColor = backgrounds[style].text;
     }
+    // The outline is dark, and so are the texts of light templates.
+    if (style === 'outline' && !isLight(String(textColor))) textColor = '#ffffff';
     textColor = captionColor ?? textColor;
 
     surface.textAlign = 'left';

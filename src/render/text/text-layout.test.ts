@@ -81,6 +81,9 @@ test('a font shrinks until the text fits, and no further than to its smallest si
   // Eleven characters are one more than a row holds; alone below, the last one would look lost.
   const japanese = fittedTextRows(surface(), 'あいうえおかきくけこさ', 300, 900, { size: 30 });
   expect(japanese.rows).toHaveLength(1);
+  // Here it is alone at every size, for which an enlarged text mustn't become smaller than usual ones.
+  const broken = fittedTextRows(surface(), 'あいう\nえ', 300, 900, { size: 48, scale: 1.6 });
+  expect(broken.size).toBeGreaterThan(27);
 });
 
 test('rows of a heading are evened out without losing or moving a word', () => {

@@ -17,6 +17,8 @@ interface FittedText {
 interface HeadingFit {
   /** Largest size in pixels. */
   size: number;
+  /** The creator's factor in `size`. A text that was made larger shrinks as far as one of the usual size. */
+  scale?: number;
   weight?: number;
   family?: string;
   maxLines?: number;
@@ -25,7 +27,7 @@ interface HeadingFit {
 interface TextFit extends HeadingFit {
   /** Line height by font size. */
   lineRatio?: number;
-  /** Smallest size by the largest. */
+  /** Smallest size by the largest, for a text that was not made larger. */
   minScale?: number;
 }
 
@@ -172,7 +174,7 @@ function fitFont(
   text: string,
   width: number,
   height: number,
-  { size, weight = 700, family = APP_FONT, maxLines = 8, lineRatio = 1.3, minScale = 0.6 }: TextFit,
+  { size, scale = 1, weight = 700, family = APP_FONT, maxLines = 8, lineRatio = 1.3, minScale = 0.6 }: TextFit,
   marks: RegExp,
 ) {
   const setSize = (pixels: number) => {
@@ -181,14 +183,18 @@ function fitFont(
   const isFitting = (pixels: number) => {
     const rows = wrapText(surface, text, width);
     if (rows.length > maxLines || rows.length * pixels * lineRatio > height) return false;
-    const lastRow = rows.length > 1 && kana.test(text) ? rows.at(-1) : undefined;
+    // For this alone, a text that was made larger doesn't shrink as far.
+    const isCounted = pixels > size * minScale && rows.length > 1 && kana.test(text);
+    const lastRow = isCounted ? rows.at(-1) : undefined;
     return lastRow === undefined || graphemes(lastRow.replace(marks, '')).length > 2;
   };
-  const smallest = size * minScale;
+  const usual = size / Math.max(1, scale);
+  const smallest = usual * minScale;
   let fitted = size;
   setSize(fitted);
   while (fitted > smallest && !isFitting(fitted)) {
-    fitted = Math.max(smallest, fitted * 0.96);
+    // From the usual size on, the steps are those of a text that was not enlarged: so it is never smaller than that.
+    fitted = Math.max(fitted > usual ? usual : smallest, fitted * 0.96);
     setSize(fitted);
   }
   const lineHeight = fitted * lineRatio;
@@ -244,15 +250,15 @@ export function fittedHeading(
   text: string,
   width: number,
   height: number,
-  { size, weight = 800, family = APP_FONT, maxLines = 3 }: HeadingFit,
+  { size, scale = 1, weight = 800, family = APP_FONT, maxLines = 3 }: HeadingFit,
 ): FittedText {
-  const key = JSON.stringify([text, width, height, size, weight, family, maxLines]);
+  const key = JSON.stringify([text, width, height, size, scale, weight, family, maxLines]);
   const known = headings.get(key);
   if (known) {
     surface.font = known.font;
     return known;
   }
-  const fit = { size, weight, family, maxLines, lineRatio: HEADING_LINE };
+  const fit = { size, scale, weight, family, maxLines, lineRatio: HEADING_LINE };
   const { maxLines: rowLimit, ...fitted } = fitFont(surface, text, width, height, fit, /[、。！？!?]/g);
   const heading = { ...fitted, rows: balancedHeadingLines(surface, text, width, rowLimit) };
   const [oldest] = headings.keys();
