@@ -41,8 +41,8 @@ export function inOwnState<Result>(surface: Surface, draw: () => Result): Result
   }
 }
 
-/** Whether a colour, "#" and six hexadecimal digits, is a light one. */
-export function isLight(colour: string): boolean {
+/** Whether a colour, "#" and six hexadecimal digits, is a light one: brighter than `limit`, out of 255. */
+export function isLight(colour: string, limit = 165): boolean {
   const value = Number.parseInt(colour.slice(1), 16);
-  return (299 * (value >> 16) + 587 * ((value >> 8) & 255) + 114 * (value & 255)) / 1000 > 165;
+  return (299 * (value >> 16) + 587 * ((value >> 8) & 255) + 114 * (value & 255)) / 1000 > limit;
 }

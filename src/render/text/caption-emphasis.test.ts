@@ -67,7 +67,7 @@ test('a caption stands on the ground of its style, but on none inside a card', (
   expect(colorsOf({ captionBgStyle: 'card-light', captionBgColor: '#ff0000' }).slice(0, 3).sort()).toEqual(
     [grey, '23 32 51', '255 0 0'].sort(),
   );
-  expect(colorsOf({ captionBgStyle: 'outline' })).toContain('9 11 16');
+  expect(colorsOf({ captionBgStyle: 'outline' })).toEqual(expect.arrayContaining(['9 11 16', '0 255 0']));
   expect(colorsOf({ captionBgStyle: 'highlight-bar', captionColor: '#ffff00' }, true).slice(0, 2)).toEqual([
     grey,
     '255 255 0',

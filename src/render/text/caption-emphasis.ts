@@ -111,8 +111,8 @@ export function drawCaptionLines(
       else drawBars(surface, written, style, lineHeight, size);
       textColor = backgrounds[style].text;
     }
-    // The outline is dark, and so are the texts of light templates.
-    if (style === 'outline' && !isLight(String(textColor))) textColor = '#ffffff';
+    // The outline is dark, and so are the texts of light templates. A vivid colour stays legible in it.
+    if (style === 'outline' && !isLight(String(textColor), 127)) textColor = '#ffffff';
     textColor = captionColor ?? textColor;
 
     surface.textAlign = 'left';
