@@ -1,7 +1,7 @@
 import { APP_FONT } from '../../model/look';
 import { AI_SAMPLE_COMMENT_BADGE } from '../../model/planning';
 import type { FrameView } from '../picture/picture';
-import { inOwnState, rectanglePath } from '../picture/surface';
+import { inOwnState, isLight, rectanglePath } from '../picture/surface';
 import { drawCaptionLines } from '../text/caption-emphasis';
 import { fittedHeading, fittedTextRows, HEADING_LINE, wrapText } from '../text/text-layout';
 import { textFont } from '../text/text-settings';
@@ -128,11 +128,12 @@ function drawPlainLines(scene: Scene, channel: string): number {
 }
 
 /**
- * The view without the template's colour for emphasised words where they stand on a card or a bar, on which it could
- * vanish.
+ * The view without the template's colour for emphasised words where it could vanish: on a card or a bar, and that of a
+ * light template in the dark outline.
  */
 function legibleOnGround({ view, layout, settings }: Scene): FrameView {
-  const hasGround = settings.captionBgStyle && settings.captionBgStyle !== 'outline';
+  const { captionBgStyle } = settings;
+  const hasGround = captionBgStyle && (captionBgStyle !== 'outline' || isLight(layout.background));
   if (!hasGround || view.captionEmphasisColor !== layout.emphasisColor) return view;
   return { ...view, captionEmphasisColor: undefined };
 }

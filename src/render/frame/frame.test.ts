@@ -1,5 +1,6 @@
 import { beforeAll, expect, test, vi } from 'vitest';
 import '../../shared/fonts.css';
+import { EMPHASIS_COLOR } from '../../model/look';
 import { addCarriedTemplate } from '../../model/templates';
 import { resolveClockMode } from '../../timeline/short-length';
 import type { FrameView } from '../picture/picture';
@@ -65,9 +66,11 @@ test.each(['layout-dark', 'layout-comment', 'split-white', 'kinetic', 'custom-en
   },
 );
 
-test('an outlined text is light inside', () => {
-  const outlined = frame({ style: 'layout-white', caption: '짧은 자막', textStyle: { captionBgStyle: 'outline' } });
-  expect(outlined.at(-1)?.colour).toBe('#ffffff');
+test('an outlined text is light inside, and so are its emphasised words', () => {
+  const textStyle = { captionBgStyle: 'outline' } as const;
+  const words = { captionEmphasis: 'keywords', captionKeywords: '자막' } as const;
+  const outlined = frame({ style: 'layout-white', caption: '짧은 자막', textStyle, ...words });
+  expect(outlined.slice(-2).map(({ colour }) => colour)).toEqual(['#ffffff', EMPHASIS_COLOR]);
 });
 
 test('choosing a colour does not move a caption, choosing a place does', () => {
