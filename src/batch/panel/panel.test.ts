@@ -478,12 +478,14 @@ test('lines that were turned off in the editor can be shown again on their card'
   await expect.poll(async () => (await shownJob())?.clips[0]).toMatchObject({ autoSubtitles: true });
 });
 
-test('a result reads its file at its first press, and gives it back when another starts', async () => {
+test('a result shows a picture of its film, plays its file at its first press, and gives it back when another starts', async () => {
   const job = await storedJob([{ status: 'done' }, { status: 'done' }]);
   await openPanel({ batchId: job.id }).started;
   const players = [...panel().querySelectorAll('video')];
   const playing = () => players.map(player => !player.paused && player.currentTime > 0);
   const loaded = () => players.map(player => player.hasAttribute('src'));
+  // A film from the editor comes without one.
+  await expect.poll(() => players.every(({ poster }) => poster.startsWith('data:image/jpeg'))).toBe(true);
   expect(loaded()).toEqual([false, false]);
   await userEvent.click(partOf(panel(), '.batch-player video'));
   await expect.poll(playing).toEqual([true, false]);

@@ -1,15 +1,18 @@
 import { bindBatchResultVideos } from '../../bridge/result-players';
 import { releaseVideoDecoders } from '../../bridge/video-decoders';
 import type { BatchClip, BatchOutput } from '../../model/batch-job';
+import { pictureOfFile } from '../../render/recording/file-picture';
 import { formatDuration } from '../../shared/durations';
 import { html, type Markup, partOf } from '../../shared/html';
 import { icon } from '../../shared/icons';
 import { shortSeconds } from '../../timeline/short-length';
-import { findClip, type PanelState } from '../core/state';
+import type { PanelState } from '../core/state';
 
 // The player of a finished short. Patches leave it alone, so it plays on while the panel changes around it.
 
 const SEEK_STEPS = 1000;
+/** Pixels of a film's picture, on a dense screen. */
+const PICTURE_WIDTH = 540;
 
 /** Another output is another element. Its poster comes when the player is bound, and its file at the first press. */
 export function playerMarkup(clip: BatchClip, number: number, { exportRequestId }: BatchOutput): Markup {
@@ -28,6 +31,7 @@ export function playerMarkup(clip: BatchClip, number: number, { exportRequestId 
 /** Answers what follows every render: it binds the players that have come, and frees those that have gone. */
 export function followPlayers(state: PanelState): () => void {
   const bound = new Set<HTMLVideoElement>();
+  let pictures = Promise.resolve();
   return () => {
     const gone = [...bound].filter(video => !video.isConnected);
     releaseVideoDecoders(gone);
@@ -42,10 +46,22 @@ export function followPlayers(state: PanelState): () => void {
       bound.add(video);
       bindBatchResultVideos([video], () => bound);
       bindBar(player, video, () => state.outputs.get(clipId)?.address);
-      const poster = output?.poster || findClip(state, clipId)?.poster;
-      if (poster) video.poster = poster;
+      if (output?.poster) video.poster = output.poster;
+      // One after another, because each costs a decoder.
+      else if (output) pictures = pictures.then(() => takePicture(video, output, state));
     }
   };
+}
+
+/** A film that was made in the clip's own editor comes without a picture, which is taken from its file then. */
+async function takePicture(video: HTMLVideoElement, output: BatchOutput, { closing }: PanelState): Promise<void> {
+  if (!video.isConnected) return;
+  try {
+    output.poster = (await pictureOfFile(output.blob, PICTURE_WIDTH, closing)).thumbnail;
+    video.poster = output.poster;
+  } catch {
+    // A film that can't be played here has no picture either.
+  }
 }
 
 /** A browser reads a file at once when a player has its address. `addressOf` answers that for the moment it is needed. */

@@ -12,6 +12,9 @@ import { mountSavedOriginalInfo } from './original-info-ui';
 import { COMPLETED_VIDEO_FILTERS, completedVideoTypeIndex, loadCompletedTypePage } from './video-types-data';
 import { listBatches, rankingSavedMediaIds } from './work-behind';
 
+/** Pixels of a card's picture, on a dense screen. */
+const PICTURE_WIDTH = 216;
+
 // The tab of the finished videos: when it reads the library, and how far. A render of the page reads nothing.
 
 /** The tab while a page shows it. */
@@ -160,8 +163,8 @@ function readTypes(host: RoomHost, batches: Promise<BatchSession[]>) {
 async function loadThumbnail(id: string, visit: AbortSignal): Promise<Thumbnail> {
   const file = loadedVideo(id)?.blob;
   if (!file) return savedVideoThumbnail(id);
-  const { pictureOfFile } = await import('./file-picture');
-  return pictureOfFile(file, visit);
+  const { pictureOfFile } = await import('../../render/recording/file-picture');
+  return pictureOfFile(file, PICTURE_WIDTH, visit);
 }
 
 function showLength(tab: Tab, id: string, duration: number | undefined): void {
