@@ -61,8 +61,8 @@ function takeCues(editor: EditorState, card: Recommendation, before: TrimSnapsho
 }
 
 /**
- * Takes the lines that the creator has changed on a card into the clip that plays it. All else of the clip stays. `before`:
- * the lines that the card had.
+ * Takes the lines that the creator has changed on a card into the clip or a collected range that plays it, of which all
+ * else stays. `before`: the lines that the card had.
  */
 export function takeCorrections(
   { waveRecKind }: EditorState,

@@ -6,6 +6,7 @@ import { cardToClip } from '../cards/apply-card';
 import { cardCallbacks } from '../cards/card-callbacks';
 import type { Editable, EditorContext } from '../core/context';
 import type { EditorState } from '../core/state';
+import { copyTargets } from '../headlines/copy-targets';
 import { testEditor } from '../testing';
 import { exportResult, exportResultClicks } from './export-result';
 import { newEditorOutput } from './output-data';
@@ -97,6 +98,23 @@ test('what is typed for a joined short shows over all of it, and the texts of it
   ]);
 });
 
+test('what is typed for the film of a collected range stays with that range', () => {
+  const card = testCard(0, 10, { headline: '카드 제목' });
+  const next = testCard(20, 30, { headline: '다음 제목' });
+  const editor = openSheet();
+  const range = { ...editor.p, selectionId: 'a' };
+  const clip = { ...copyTargets(editor), ...cardToClip(editor) };
+  Object.assign(editor, clip, { waveRecommendations: [card, next], manualSelections: [range], activeManualIndex: 0 });
+  type(editor, 'headline', '새 제목');
+  cardCallbacks(editor).onPreviewRecommendation(1, next, [1]);
+  expect(editor.p.headline).toBe('다음 제목');
+  // Its card plays beside it now, and still shares its texts.
+  cardCallbacks(editor).onPreviewRecommendation(0, card, [0]);
+  expect([editor.activeManualIndex, editor.p.headline]).toEqual([-1, '새 제목']);
+  type(editor, 'headline', '더 나은 제목');
+  expect(editor.manualSelections[0]?.headline).toBe('더 나은 제목');
+});
+
 test('what is typed for a card’s short outlives its ▶, and what is typed for another short leaves the card alone', async () => {
   const card = testCard(0, 10, { headline: '카드 제목', headlineEdited: true });
   const typed = { headline: '새 제목', reinterpretationNote: '새 해설', showReinterpretation: false };
@@ -124,11 +142,9 @@ test('what is typed for a card’s short outlives its ▶, and what is typed for
   play();
   expect(editor.p.headline).toBe('추천 제목');
 
-  const range = { ...editor.p, selectionId: 'a' };
   const others = [
     typedFor({ end: 30, cuts: [card, testCard(20, 30)], joinedAt: [10] }),
     typedFor({}, { selectedWaveRecs: [0, 1] }),
-    typedFor({}, { manualSelections: [range], activeManualIndex: 0 }),
   ];
   for (const { waveRecommendations } of others) expect(waveRecommendations[0]).toEqual(card);
 });

@@ -8,7 +8,9 @@ import { html, type Markup } from '../../shared/html';
 import { shortSeconds } from '../../timeline/short-length';
 import { sanitizeProjectCuts } from '../../timeline/tidy-cuts';
 import { clamp, LONGEST_SECONDS, tenth, thousandth } from '../../timeline/times';
+import { tellTextsToRanges } from '../cards/apply-card';
 import { SHARED_NOTICE } from '../cards/card-callbacks';
+import { isRangeWithTexts } from '../cards/card-copy';
 import { isMadeFrom, loneCard } from '../cards/card-list';
 import { keptAfterMove } from '../cards/clip-edits';
 import { changedInPlace } from '../core/changed';
@@ -178,14 +180,23 @@ const cardTexts: Partial<Record<string, (p: Project) => CopyPatch>> = {
   'reinterp-on': ({ showReinterpretation }) => ({ showReinterpretation }),
 };
 
-/** Gives the card that the clip is the text as well: played once more, it would bring back its former one. */
+/**
+ * Gives the text to the collected range or the card that the clip was made from as well: played once more, that would
+ * bring back its former one.
+ */
 function tellCard(editor: EditorState, id: string): void {
-  const { p, manualSelections, waveRecommendations } = editor;
+  const { p, waveRecommendations } = editor;
   const index = loneCard(editor);
   const card = waveRecommendations[index];
   const changes = cardTexts[id]?.(p);
   const isJoined = Boolean(p.joinedAt?.length) || (p.segmentCopy?.length ?? 0) > 1;
-  if (!changes || !card || !isMadeFrom(editor, card) || manualSelections.length || isJoined) return;
+  if (!changes || isJoined) return;
+  if (isRangeWithTexts(editor)) {
+    editor.applyCopyPatchToActiveTarget(changes);
+    return;
+  }
+  if (!card || !isMadeFrom(editor, card)) return;
+  tellTextsToRanges(editor, card, changes);
   Object.assign(card, changes);
   editor.trimmer?.updateRecommendationCopy(index, changes);
 }
