@@ -97,8 +97,8 @@ export async function setTime(page: Page, edge: 'start' | 'end', time: string): 
   await page.waitForSelector('#editor:not(.keyboard-editing)');
 }
 
-/** The browser gives no click for a touch that begins sooner after a drag, and no thumb is as quick. */
-const THUMB_REST = 100;
+/** The browser gives no click for a touch soon after a drag. On a busy machine, a tenth of a second is too soon. */
+const THUMB_REST = 400;
 
 /** Moves a finger that holds the middle of a control by so many pixels. */
 export async function drag(page: Page, selector: string, distance: number): Promise<void> {
