@@ -1,10 +1,12 @@
 import { expect, test } from 'vitest';
+import frame from '../../index.html?raw';
 import { hydrateIcons, icon } from './icons';
 
-test('names without a drawing show sparkles', () => {
+test('names without a drawing show sparkles, and the app names none', () => {
   const sparkles = icon('sparkles').toString();
   expect(['', 'nothing', 'constructor'].map(name => icon(name).toString())).toEqual([sparkles, sparkles, sparkles]);
-  expect(icon('menu').toString()).not.toBe(sparkles);
+  const named = [...frame.matchAll(/data-icon="(.+?)"/g)].map(([, name]) => name ?? '');
+  expect(named.filter(name => icon(name).toString() === sparkles)).toEqual([]);
 });
 
 test('marked elements below the root get their icon, hidden from assistive technology', () => {
