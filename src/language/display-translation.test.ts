@@ -155,6 +155,12 @@ test('two languages stand above each other, and the source keeps its spoken word
   Object.assign(short.displayTranslation ?? {}, { bilingual: true });
   const { caption, captionTranslation, captionActiveRange } = captionVisualAtTime(short, 3.1);
   expect([caption, captionTranslation, captionActiveRange]).toEqual(['line 3.\n번역 3', '번역 3', [0, 4]]);
+  change(short, 3, { text: 'another 3.' });
+  expect(captionAt(await translateDisplayText(short, 'ko', translator()), 3.1)).toMatch('another 3.\n');
+  // Nor does a second line come back that the creator has taken away.
+  Object.assign(short.displayTranslation ?? {}, { bilingual: false });
+  const single = await translateDisplayText(short, 'ko', translator());
+  expect(single.displayTranslation?.bilingual).toBe(false);
 });
 
 test('what the creator typed in brackets stays in the translation', async () => {

@@ -36,7 +36,8 @@ const STOPPED = '번역을 중지했어요.';
 
 /**
  * A copy with a new translation; the project itself when it has one that fits. Texts that didn't change keep the
- * translation they have. `outputLanguage` stays as it is. `force`: translate anew what the creator hasn't corrected.
+ * translation they have. `outputLanguage` stays as it is, and two lines stay two. `force`: translate anew what the
+ * creator hasn't corrected.
  */
 export async function translateDisplayText<Shown extends Translatable>(
   project: Shown,
@@ -73,6 +74,7 @@ export async function translateDisplayText<Shown extends Translatable>(
     ...{ version: 1, target, sourceKey, ...(cueMode && { cueMode }), texts },
     ...(manualEditedPaths.length && { manualEditedPaths }),
     ...(Object.keys(corrections).length && { corrections }),
+    ...(stored?.bilingual !== undefined && { bilingual: stored.bilingual }),
   };
   return { ...project, displayTranslation };
 }

@@ -144,6 +144,5 @@ async function translate(
   const options = { signal, translate: translateHere, onProgress };
   const { displayTranslation } = await translateDisplayText(clip, target, options);
   if (!displayTranslation || displayTranslation === before) return clip;
-  const translation = before?.bilingual ? { ...displayTranslation, bilingual: true } : displayTranslation;
-  return changeClip(batchId, clip.id, stored => ({ ...stored, displayTranslation: translation }));
+  return changeClip(batchId, clip.id, stored => ({ ...stored, displayTranslation }));
 }

@@ -32,7 +32,6 @@ async function translateInto(editor: EditorState, target: TranslationTarget): Pr
   const tell = (message: string) => tellProgress(editor, message);
   tell('선택한 언어로 제목·자막 번역 중…');
   editor.renderControls();
-  const isBilingual = p.displayTranslation?.bilingual;
   try {
     const translated = await translateDisplayText(p, target, {
       signal: abort.signal,
@@ -40,10 +39,7 @@ async function translateInto(editor: EditorState, target: TranslationTarget): Pr
       onProgress: tell,
     });
     if (abort.signal.aborted) return;
-    p.displayTranslation = translated.displayTranslation && {
-      ...translated.displayTranslation,
-      bilingual: isBilingual,
-    };
+    p.displayTranslation = translated.displayTranslation;
   } finally {
     finish();
     editor.subtitleStatus = '';

@@ -50,10 +50,8 @@ async function translateQuickly(editor: EditorState, target: string, chip: HTMLE
       onProgress: message => tellProgress(editor, message),
     });
     if (abort.signal.aborted) return;
-    // A short with two lines keeps both.
-    const bilingual = p.displayTranslation?.bilingual;
     p.outputLanguage = translated.outputLanguage;
-    p.displayTranslation = translated.displayTranslation && { ...translated.displayTranslation, bilingual };
+    p.displayTranslation = translated.displayTranslation;
   } catch (error) {
     if (abort.signal.aborted || isAbort(error)) return;
     notice = messageOf(error, '제목·자막을 번역하지 못했어요.');
