@@ -4,6 +4,7 @@ import '../shell/frame/frame.css';
 import { afterEach, expect, test, vi } from 'vitest';
 import { cdp, page, userEvent } from 'vitest/browser';
 import type { Recommendation } from '../model/recommendation';
+import { identityOf } from '../shared/patch';
 import { createWaveformReader } from '../speech/sound/waveform-reader';
 import { segmentsInside } from '../timeline/kept-time';
 import { recordTrim, trimSnapshot, undoTrim } from '../timeline/trim-history';
@@ -256,7 +257,11 @@ test('a deleted line takes its sound along, and both come back', () => {
     recommendations: [card(100, 120)],
     expandedRecommendations: [0],
   });
+  const cutOut = () => identityOf(find('[data-rec-cue-del="0:0"]'));
+  const pressed = cutOut();
   press('rec-cue-del="0:0"');
+  // The line that has moved up isn't meant by a second tap.
+  expect(cutOut()).not.toBe(pressed);
   expect(project).toMatchObject({ start: 105.9, end: 120 });
   expect(toasts).toEqual(['자막과 해당 구간·목소리 (5.9초)를 잘라냈어요 · 총 14.1초']);
 

@@ -262,7 +262,7 @@ function lineView(t: Trimmer, line: RecommendationCue, key: string): Markup {
       title="${line.hidden ? '숨긴 자막 다시 보이게 하기' : '글자가 안 맞을 때 영상·소리는 남기고 이 줄 자막만 숨기기'}"
       aria-label="${line.hidden ? '이 줄 자막 다시 표시' : '이 줄 자막만 안 보이게'}">${line.hidden ? '👁' : '🙈'}</button>
     <button type="button" data-rec-cue-split="${key}" title="커서 위치에서 자막 나누기">✂</button>
-    <button type="button" data-rec-cue-del="${key}" title="이 자막과 구간·목소리 잘라내기">✕</button>
+    <button type="button" data-rec-cue-del="${key}" data-at="${line.start}" title="이 자막과 구간·목소리 잘라내기">✕</button>
   </div>`;
 }
 
