@@ -308,8 +308,9 @@ test('switching on the commentary of a segment writes its own, and leaves the sh
 
 test('text styles are bounded, and an empty colour is the own one of the template', () => {
   open({}, { tab: 'text' });
-  // The default template's card has no background to choose.
+  // The default template's card has neither a background nor a place to choose.
   expect(find('[data-caption-bg="pill"]').disabled).toBe(true);
+  expect(find('[data-caption-valign="center"]').disabled).toBe(true);
   const style = captionPresets.find(
     ({ layout }) => layout && !layout.textBoxes && !['graphic', 'comment'].includes(layout.kind),
   )?.id;
@@ -323,6 +324,7 @@ test('text styles are bounded, and an empty colour is the own one of the templat
   expect(find('[data-text-value="headlineX"]').textContent).toBe('-12%');
 
   open({ style: 'split-white' }, { tab: 'text' });
+  expect(find('[data-caption-valign="center"]').disabled).toBe(false);
   type('[data-box-adjust="headlineWidth"]', '100');
   expect([find('[data-box-adjust="headlineX"]').max, editor.p.textStyle?.boxes?.headlineX]).toEqual(['0', 0]);
 });

@@ -138,6 +138,8 @@ export function captionStyleQuickControls(
       hook: 'data-caption-valign',
       chips: placements,
       isChosen: placement => placement === captionVAlign,
+      // A card stands where its template has it. A box does move.
+      isDisabled: template.layout?.kind === 'graphic' && !template.layout.textBoxes,
     },
   ];
   return html`<section class="caption-style-card ${compact && 'is-compact'}" aria-label="자막 글자 스타일 수정">
