@@ -266,14 +266,22 @@ test('the my-channel sheet asks the site for the name, and does without when tha
   expect(workflowDraft().channelHandle).toBe('@channel-abcdef');
 });
 
-test('the channel page: a new handle inherits no address, and removing the chosen entry lets go of it', async () => {
+test('the channel page: a new channel inherits nothing, and removing the chosen entry lets go of it', async () => {
   const { host, press, enter, text } = openWorkflow('channel-connect');
   await press(action('workflow-restore-yt-channels'));
   await press('[data-workflow-yt-preset="japan"]');
-  await enter('#workflow-channel-handle', '요리왕');
-  host.render();
-  await press(action('workflow-save-channel'));
-  expect(workflowDraft()).toMatchObject({ channelHandle: '@요리왕', channelUrl: 'https://www.youtube.com/@요리왕' });
+  for (const [entry, handle, account] of [
+    [`UC${'x'.repeat(16)}abcdef`, '@channel-abcdef', 'me@example.com'],
+    ['요리왕', '@요리왕', ''],
+  ] as const) {
+    await enter('#workflow-channel-handle', entry);
+    if (account) await enter('#workflow-channel-account', account);
+    host.render();
+    await press(action('workflow-save-channel'));
+    const channelUrl = `https://www.youtube.com/${handle}`;
+    const channel = { channelHandle: handle, channelName: handle, channelUrl, channelAccount: account };
+    expect(workflowDraft()).toMatchObject(channel);
+  }
   await press('[data-workflow-yt-remove="custom-요리왕"]');
   await press('[data-confirm-yt-remove]');
   expect(text('main')).toContain('현재 선택된 내 채널 · 미선택');

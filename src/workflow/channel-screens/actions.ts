@@ -3,6 +3,7 @@ import { openSocialChannel, siteAddresses } from '../../bridge/sites';
 import { html, type Markup } from '../../shared/html';
 import {
   deviceYoutubeChannels,
+  isSameChannel,
   loadSelectableYoutubeChannels,
   removeConnectedYoutubeChannel,
   restoreDefaultYoutubeChannels,
@@ -87,23 +88,24 @@ export async function saveTypedChannel(host: WorkflowHost): Promise<void> {
   const draft = workflowDraft();
   const entry = readChannelEntry(typed('workflow-channel-handle') || draft.channelHandle);
   if (!entry) throw new Error(NO_CHANNEL_TYPED);
-  const name = typed('workflow-channel-name');
-  const handle = entry.handle || madeUpHandle(name, entry.channelId);
-  const isSame = isSameHandle(handle, draft.channelHandle);
-  const address = (id: string) => {
+  const isSame = isSameChannel(entry, { handle: draft.channelHandle, channelId: draft.channelId });
+  const own = (id: string) => {
     const field = document.querySelector<HTMLInputElement>(`#${id}`);
     const isLeftOver = !isSame && field?.value === field?.defaultValue;
-    return !isLeftOver && isSecureAddress(typed(id)) ? typed(id) : '';
+    return isLeftOver ? '' : typed(id);
   };
+  const handle =
+    entry.handle || (isSame && draft.channelHandle) || madeUpHandle(own('workflow-channel-name'), entry.channelId);
+  const address = (id: string) => (isSecureAddress(own(id)) ? own(id) : '');
   const [channelUrl, studioUrl] = [address('workflow-channel-url'), address('workflow-channel-studio')];
   const channelId = channelIdIn(studioUrl, channelUrl) || entry.channelId || (isSame ? draft.channelId : '');
   const channel = await upsertCustomYoutubeChannel({
     handle,
-    name: name || (isSame && draft.channelName) || handle,
+    name: own('workflow-channel-name') || (isSame && draft.channelName) || handle,
     channelId,
     channelUrl: channelUrl || handlePage(handle),
     studioUrl: channelId ? studioPage(channelId) : studioUrl,
-    account: typed('workflow-channel-account'),
+    account: own('workflow-channel-account'),
   });
   await useChannel(host, channel);
   confirmChange(host, `✅ ${handle} 채널을 저장하고 내 채널로 설정했어요.`);
