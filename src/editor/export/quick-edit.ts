@@ -156,13 +156,13 @@ export function applyQuickEdits(editor: EditorState, { notifyError = false } = {
     const isOn = fieldOf(editor, id)?.checked;
     if (isOn === undefined || isOn === field.shown(p)) continue;
     field.take(p, isOn);
-    tellCard(editor, id);
+    tellOrigin(editor, id);
   }
   for (const [id, field] of Object.entries(texts)) {
     const text = fieldOf(editor, id)?.value;
     if (text === undefined || text === field.shown(p)) continue;
     field.take(p, text);
-    tellCard(editor, id);
+    tellOrigin(editor, id);
   }
   if (p.segmentCopyMode !== segmentCopyMode) {
     editor.activeCopyTarget = 'shared';
@@ -184,7 +184,7 @@ const cardTexts: Partial<Record<string, (p: Project) => CopyPatch>> = {
  * Gives the text to the collected range or the card that the clip was made from as well: played once more, that would
  * bring back its former one.
  */
-function tellCard(editor: EditorState, id: string): void {
+function tellOrigin(editor: EditorState, id: string): void {
   const { p, waveRecommendations } = editor;
   const index = loneCard(editor);
   const card = waveRecommendations[index];
@@ -280,7 +280,7 @@ export const quickEditClicks: EditorClick[] = [
     async run(editor, value) {
       const { headline } = editor.p;
       await editor.runAiTitleRecommendation({ rerecommend: value === 'rerec', forceShared: true });
-      if (editor.p.headline !== headline) tellCard(editor, 'headline');
+      if (editor.p.headline !== headline) tellOrigin(editor, 'headline');
     },
   },
   { attribute: 'data-export-clear', word: 'headline', run: clearHeadline },

@@ -12,10 +12,10 @@ import { mountSavedOriginalInfo } from './original-info-ui';
 import { COMPLETED_VIDEO_FILTERS, completedVideoTypeIndex, loadCompletedTypePage } from './video-types-data';
 import { listBatches, rankingSavedMediaIds } from './work-behind';
 
+// The tab of the finished videos: when it reads the library, and how far. A render of the page reads nothing.
+
 /** Pixels of a card's picture, on a dense screen. */
 const PICTURE_WIDTH = 216;
-
-// The tab of the finished videos: when it reads the library, and how far. A render of the page reads nothing.
 
 /** The tab while a page shows it. */
 interface Tab extends FinishedList {

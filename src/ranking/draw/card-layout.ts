@@ -39,7 +39,8 @@ function drawTitles(surface: Surface, { project, theme, title, subtitle, heading
   fillBox(surface, [44, 48, 44, 5], theme.accent);
   text(surface, top, 104, 37, 560, 22, theme.accent, 700);
   if (heading !== undefined) {
-    drawOverlayLines(surface, heading, 44, 94, 632, 36, theme.ink, 2, 44);
+    const box = { x: 44, y: 94, width: 632, maxLines: 2, lineHeight: 44 };
+    drawOverlayLines(surface, heading, { ...box, size: 36, color: theme.ink });
     text(surface, subtitle, 44, 188, 632, 24, theme.accent);
   } else if (title && subtitle) {
     text(surface, title, 44, 100, 632, 43, theme.ink);
@@ -50,8 +51,10 @@ function drawTitles(surface: Surface, { project, theme, title, subtitle, heading
 function drawRank(surface: Surface, { row, theme, title, label, note, heading }: SceneView): void {
   fillBox(surface, [44, 842, 100, 100], theme.accent, 22);
   text(surface, twoDigits(row.rank || 1), 60, 860, 70, 57, theme.background);
-  if (heading !== undefined) drawOverlayLines(surface, note, 170, 856, 500, 30, theme.ink, 4, 36);
-  else if (title || note) {
+  if (heading !== undefined) {
+    const box = { x: 170, y: 856, width: 500, maxLines: 4, lineHeight: 36 };
+    drawOverlayLines(surface, note, { ...box, size: 30, color: theme.ink });
+  } else if (title || note) {
     text(surface, label, 170, 856, 500, 36, theme.ink);
     text(surface, note, 170, 911, 500, 25, theme.accent, 500);
   }

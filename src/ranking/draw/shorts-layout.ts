@@ -51,7 +51,8 @@ function drawTitles(surface: Surface, view: SceneView): void {
     const lineHeight = 39 * scale;
     const more = Math.max(0, 2 * (lineHeight - 39));
     drawPanel(surface, view, [20, 32, 680, (subtitle ? 152 : 108) + more]);
-    drawOverlayLines(surface, heading, 36, 51, 648, 32 * scale, color, 2, lineHeight, family, scale);
+    const box = { x: 36, y: 51, width: 648, maxLines: 2, lineHeight };
+    drawOverlayLines(surface, heading, { ...box, size: 32 * scale, scale, color, family });
     text(surface, subtitle, 36, 143 + more, 648, 22, theme.accent, 700);
   } else if (title && subtitle) {
     drawPanel(surface, view, [20, 32, 680, 128]);
@@ -84,6 +85,9 @@ function drawRank(surface: Surface, view: SceneView): void {
   }
   if (own) own.draw(126, top + noteTop);
   else if (heading === undefined) text(surface, note, 126, top + noteTop, 548, 23, theme.accent, 600);
-  else if (note) drawOverlayLines(surface, note, 126, top + noteTop, 548, 27, theme.ink, 3, 33);
+  else if (note) {
+    const box = { x: 126, y: top + noteTop, width: 548, maxLines: 3, lineHeight: 33 };
+    drawOverlayLines(surface, note, { ...box, size: 27, color: theme.ink });
+  }
   drawAdditions(surface, view, top - 12);
 }

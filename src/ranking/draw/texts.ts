@@ -83,22 +83,25 @@ export function text(
   surface.fillText(line, x, y, width);
 }
 
-/**
- * A wrapped text from its top left corner. It shrinks a little to fit its lines, and then ends in "…". `scale` is the
- * creator's factor in `size`: a text that was made larger shrinks as far as one of the usual size.
- */
+interface OverlayText {
+  /** Its top left corner. */
+  x: number;
+  y: number;
+  width: number;
+  maxLines: number;
+  lineHeight: number;
+  size: number;
+  /** The creator's factor in `size`. A text that was made larger shrinks as far as one of the usual size. */
+  scale?: number;
+  color: string;
+  family?: string;
+}
+
+/** A wrapped text. It shrinks a little to fit its lines, and then ends in "…". */
 export function drawOverlayLines(
   surface: Surface,
   value: string,
-  x: number,
-  y: number,
-  width: number,
-  size: number,
-  color: string,
-  maxLines: number,
-  lineHeight: number,
-  family = APP_FONT,
-  scale = 1,
+  { x, y, width, maxLines, lineHeight, size, scale = 1, color, family = APP_FONT }: OverlayText,
 ): void {
   const usual = size / Math.max(1, scale);
   for (let tried = size; tried > usual - 12; tried -= tried > usual ? Math.min(1, tried - usual) : 1) {
