@@ -138,7 +138,7 @@ export function captionStyleQuickControls(
       hook: 'data-caption-valign',
       chips: placements,
       isChosen: placement => placement === captionVAlign,
-      // A card stands where its template has it. A box does move.
+      // A card stands where its template has it, unlike a text box.
       isDisabled: template.layout?.kind === 'graphic' && !template.layout.textBoxes,
     },
   ];
