@@ -74,7 +74,8 @@ export async function translateDisplayText<Shown extends Translatable>(
     ...{ version: 1, target, sourceKey, ...(cueMode && { cueMode }), texts },
     ...(manualEditedPaths.length && { manualEditedPaths }),
     ...(Object.keys(corrections).length && { corrections }),
-    ...(stored?.bilingual !== undefined && { bilingual: stored.bilingual }),
+    // A ranking's own titles have one line.
+    ...(!isRanking(project) && stored?.bilingual !== undefined && { bilingual: stored.bilingual }),
   };
   return { ...project, displayTranslation };
 }

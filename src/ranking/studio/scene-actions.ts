@@ -1,6 +1,6 @@
 import { youtubeVideoId } from '../../bridge/video-links';
 import { typedCaption } from '../../language/display-texts';
-import { onlyCorrections } from '../../language/display-translation';
+import { switchedOff } from '../../language/display-translation';
 import { composed } from '../../shared/text';
 import { clamp } from '../../timeline/times';
 import { controlValue } from '../core/controls';
@@ -136,8 +136,8 @@ function typeRowField(studio: Studio, field: HTMLInputElement): void {
   Object.assign(row, { given: givenTexts(row), [name]: value });
   const scene = ownScene(row);
   if (scene) {
-    const displayTranslation = onlyCorrections(scene.displayTranslation);
-    Object.assign(scene, inSceneEdit[name](value, scene), { displayTranslation });
+    const { displayTranslation: stored } = scene;
+    Object.assign(scene, inSceneEdit[name](value, scene), { displayTranslation: stored && switchedOff(stored) });
   }
   const isTime = typeof value === 'number';
   if (isTime) studio.project.autoFitEnabled = false;

@@ -185,17 +185,19 @@ test('a range that is typed beyond the cuts of the editor drops them, and one in
   expect((await studio.stored()).rows[0]?.sceneEdit).not.toHaveProperty('cuts');
 });
 
-test('a title that was typed for a scene is marked as such for its editor, and makes no finished video stale', async () => {
+test('a title that was typed for a scene is marked as such for its editor, keeps its two lines, and makes no finished video stale', async () => {
   const project = rankingOf([{ label: '내 제목' }, { label: '바다', sourceName: '바다.mp4' }]);
   const marks = () => project.rows.slice(0, 2).map(row => rankingSceneProject(project, row)._globalHeadlineEdited);
   expect(marks()).toEqual([true, undefined]);
-  editScene(project, 2, {});
+  const displayTranslation = { target: 'original', bilingual: true } as const;
+  editScene(project, 2, { displayTranslation });
   const output = outputOf(project);
   await rankingSaveOutput(project, output);
   const studio = await openStudio({ ...project, activeRank: 2, outputId: output.id });
   await expect.poll(() => studio.text('.rank-result')).toContain('✓ 완성된 영상');
   studio.enter('[data-rank-row="label"]', '파도');
-  expect((await studio.stored()).rows[1]?.sceneEdit).toMatchObject({ headline: '파도', _globalHeadlineEdited: true });
+  const edited = { headline: '파도', _globalHeadlineEdited: true, displayTranslation };
+  expect((await studio.stored()).rows[1]?.sceneEdit).toMatchObject(edited);
   expect(studio.text('.rank-result h3')).toBe('이전 설정으로 만든 영상');
   studio.enter('[data-rank-row="label"]', '바다');
   expect(studio.text('.rank-result h3')).toBe('✓ 완성된 영상');
