@@ -49,9 +49,11 @@ test('each design draws its texts', () => {
   );
 
   // A template is translated before its headline is cleaned.
-  translate(editScene(project, 2, { headline: '끝까지 보고 고른 강아지' }));
+  const { displayTranslation } = translate(editScene(project, 2, { headline: '끝까지 보고 고른 강아지' }));
   expect(texts({})).toBe('나만의 베스트|2위|장면 2|Text of caption');
   expect(texts({ sceneLayout: 'card' })).toMatch(/Text.of.headline/);
+  Object.assign(displayTranslation ?? {}, { bilingual: true });
+  expect(texts({})).toBe('나만의 베스트|2위|장면 2|설명|Text of caption');
 });
 
 test("the lower line is the speech without AI copy too, and the scene edit's own where there is one", () => {
@@ -102,16 +104,19 @@ test("what was set in the scene's editor shows in both layouts", () => {
   }
 });
 
-test('enlarged texts keep their end', () => {
+test('enlarged texts keep their end, in two languages too', () => {
   const label = '처음 온 손님이 십 년 단골이 된 작은 빵집, 그 빵집을 지켜 온 사장님의 마지막 하루';
   const said = `${label}를 끝까지 함께한 손님들이 남긴 말`;
   const sceneCopy = { version: 1, sourceKey: '', language: 'ko', kind: 'metadata-description' } as const;
   const project = rankingOf([{ label }], { sceneCopy });
   const textStyle = { headlineScale: 1.6, captionScale: 1.6 };
-  editScene(project, 1, { textStyle, autoSubtitles: true, subtitleCues: [{ start: 0, end: 9, text: said }] });
-  const texts = textsOf(() => drawRankingFrame(canvas, project, rowOf(project, 1), undefined)).join(' ');
-  expect(texts).toContain(label);
-  expect(texts).toContain(said);
+  const subtitleCues = [{ start: 0, end: 9, text: said }];
+  const scene = editScene(project, 1, { textStyle, autoSubtitles: true, subtitleCues });
+  const texts = () => textsOf(() => drawRankingFrame(canvas, project, rowOf(project, 1), undefined)).join(' ');
+  expect(texts()).toContain(label);
+  expect(texts()).toContain(said);
+  Object.assign(translate(scene).displayTranslation ?? {}, { bilingual: true });
+  expect(texts()).toContain(`${said} Text of subtitleCues.0.text`);
 });
 
 test('the panel of the rank keeps its size while nobody speaks', () => {

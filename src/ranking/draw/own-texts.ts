@@ -1,3 +1,4 @@
+import { bilingualCaptionRows } from '../../language/subtitle-language';
 import { drawCenterClock } from '../../render/frame/clocks';
 import { shownNote } from '../../render/frame/frame-scene';
 import { drawSegmentLevel } from '../../render/frame/segment-levels';
@@ -24,8 +25,8 @@ interface StyledNote {
 }
 
 /**
- * The lower line in a style of its own; nothing when the creator has left it as it was. What is said takes two rows,
- * whatever that is at the moment; another line takes up to three.
+ * The lower line in a style of its own, or in two languages; nothing when the creator has left it as it was. What is said
+ * takes two rows, whatever that is at the moment; another line, and one in two languages, takes up to three.
  */
 export function styledNote(surface: Surface, view: SceneView, width: number): StyledNote | undefined {
   const { edited, note, theme, heading, isSpoken } = view;
@@ -33,18 +34,24 @@ export function styledNote(surface: Surface, view: SceneView, width: number): St
   const { captionScale, captionFont, captionWeight, captionColor, captionBgStyle } = textSettings(edited.textStyle);
   const isEmphasised = edited.captionEmphasis === 'spoken' || edited.captionEmphasis === 'keywords';
   const isChanged = captionScale !== 1 || captionFont !== 'gothic' || captionWeight || captionColor || captionBgStyle;
-  if (!isChanged && !isEmphasised) return undefined;
+  const isBilingual = Boolean(edited.translatedDisplayCues ?? edited.translatedDisplayCaption);
+  if (!isChanged && !isEmphasised && !isBilingual) return undefined;
 
   const [usualSize, usualWeight, color] = heading === undefined ? [23, 600, theme.accent] : [27, 800, theme.ink];
   const size = usualSize * captionScale;
   const margin = captionBgStyle && captionBgStyle !== 'outline' ? Math.max(14, 0.45 * size) : 0;
-  const maxLines = isSpoken ? 2 : 3;
+  const maxLines = isSpoken && !isBilingual ? 2 : 3;
   const room = maxLines * size * LINE_RATIO;
   const weight = captionWeight ?? usualWeight;
-  const fit = { size, scale: captionScale, weight, family: textFont(captionFont), maxLines };
-  const { font, lineHeight, rows } = inOwnState(surface, () =>
-    fittedTextRows(surface, note, width - 2 * margin, room, { ...fit, lineRatio: LINE_RATIO }),
-  );
+  const family = textFont(captionFont);
+  const { font, lineHeight, rows } = inOwnState(surface, () => {
+    if (edited.captionTranslation) {
+      const fit = { size, weight, font: family, maxHeight: room, wrapText };
+      return { ...bilingualCaptionRows(surface, edited, width - 2 * margin, fit), font: surface.font };
+    }
+    const fit = { size, scale: captionScale, weight, family, maxLines, lineRatio: LINE_RATIO };
+    return fittedTextRows(surface, note, width - 2 * margin, room, fit);
+  });
   const taken = rows.length * lineHeight;
   const rowsHeight = isSpoken ? room : taken;
   return {
