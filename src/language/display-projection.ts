@@ -41,10 +41,10 @@ const findings = new WeakMap<DisplayTranslation, { basis: string; translation: F
 function fittingTranslation(project: Translatable): FittingTranslation | undefined {
   const stored = project.displayTranslation;
   if (!isTranslated(stored) || stored.sourceKey !== displayTranslationKey(project)) return undefined;
-  const { sourceKey, target, cueMode, texts } = stored;
+  const { sourceKey, target, cueMode, texts, bilingual } = stored;
   // What decides about sentences and their pages besides the texts and times.
   const edits = isRanking(project) ? [] : [project.cuts, project.subtitleCues?.map(cue => cue.hidden)];
-  const basis = sourceKey + JSON.stringify([target, cueMode, texts, edits]);
+  const basis = sourceKey + JSON.stringify([target, cueMode, texts, edits, bilingual]);
   const known = findings.get(stored);
   if (known?.basis === basis) return known.translation;
   const translation = checkedTranslation(project, stored);
@@ -58,7 +58,7 @@ export function isTranslated(stored: DisplayTranslation | undefined): stored is 
 }
 
 function checkedTranslation(project: Translatable, stored: TranslatedTexts): FittingTranslation | undefined {
-  const { target, cueMode, texts } = stored;
+  const { target, cueMode, texts, bilingual } = stored;
   const entries = displayTextEntries(project);
   // Korean and English lines that were translated one by one keep to the rules of their time.
   const isStrict = target === 'ja' || cueMode !== undefined;
@@ -71,8 +71,9 @@ function checkedTranslation(project: Translatable, stored: TranslatedTexts): Fit
   if (isRanking(project) || !cueMode || !hasTimedSubtitles(project)) return fitting;
   // A cut joins or parts sentences without changing any text.
   if (Object.keys(texts).some(path => path.startsWith('subtitleCues.') && !fitting.texts.has(path))) return undefined;
-  const sentences = translatedDisplayCues(project.subtitleCues ?? [], sentencesOf(project, cueMode), texts);
-  return { ...fitting, sentences };
+  // A sentence that was in the language already has no second line.
+  const shown = sentencesOf(project, cueMode).filter(({ first, text }) => !bilingual || texts[cuePath(first)] !== text);
+  return { ...fitting, sentences: translatedDisplayCues(project.subtitleCues ?? [], shown, texts) };
 }
 
 function isPresentable(text: string | undefined, target: TranslationTarget): boolean {

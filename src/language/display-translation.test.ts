@@ -157,6 +157,9 @@ test('two languages stand above each other, and the source keeps its spoken word
   expect([caption, captionTranslation, captionActiveRange]).toEqual(['line 3.\n번역 3', '번역 3', [0, 4]]);
   change(short, 3, { text: 'another 3.' });
   expect(captionAt(await translateDisplayText(short, 'ko', translator()), 3.1)).toMatch('another 3.\n');
+  // In the language that was spoken, a sentence over two lines isn't said again.
+  const english = await translateDisplayText({ ...short, title: 'Lines', outputLanguage: 'en' }, 'en');
+  expect([english.displayTranslation?.bilingual, captionAt(english, 38.5)]).toEqual([true, 'and the last']);
   // Nor does a second line come back that the creator has taken away.
   Object.assign(short.displayTranslation ?? {}, { bilingual: false });
   const single = await translateDisplayText(short, 'ko', translator());

@@ -25,8 +25,8 @@ interface StyledNote {
 }
 
 /**
- * The lower line in a style of its own, or in two languages; nothing when the creator has left it as it was. What is said
- * takes two rows, whatever that is at the moment; another line, and one in two languages, takes up to three.
+ * The lower line in a style of its own or in two languages; nothing when the creator has left it as it was. What is said
+ * takes two rows, whatever that is at the moment; another line takes up to three. Two languages share the height of three.
  */
 export function styledNote(surface: Surface, view: SceneView, width: number): StyledNote | undefined {
   const { edited, note, theme, heading, isSpoken } = view;
@@ -34,7 +34,7 @@ export function styledNote(surface: Surface, view: SceneView, width: number): St
   const { captionScale, captionFont, captionWeight, captionColor, captionBgStyle } = textSettings(edited.textStyle);
   const isEmphasised = edited.captionEmphasis === 'spoken' || edited.captionEmphasis === 'keywords';
   const isChanged = captionScale !== 1 || captionFont !== 'gothic' || captionWeight || captionColor || captionBgStyle;
-  const isBilingual = Boolean(edited.translatedDisplayCues ?? edited.translatedDisplayCaption);
+  const isBilingual = Boolean(edited.captionTranslation || (isSpoken && edited.translatedDisplayCues?.length));
   if (!isChanged && !isEmphasised && !isBilingual) return undefined;
 
   const [usualSize, usualWeight, color] = heading === undefined ? [23, 600, theme.accent] : [27, 800, theme.ink];
